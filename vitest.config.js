@@ -1,0 +1,26 @@
+import { defineConfig } from "vitest/config";
+import { common } from "./vite.config.js";
+
+/**
+ * @param {string} name
+ * @param {import("vitest/node").ProjectConfig} test
+ */
+const project = (name, test) => ({
+  ...common,
+  test: { name, testTimeout: 60_000, hookTimeout: 60_000, silent: /** @type {const} */ ("passed-only"), ...test },
+});
+
+export default defineConfig({
+  test: {
+    projects: [
+      project("unit", {
+        include: ["{src,scripts}/**/*.test.{ts,mjs}"],
+        exclude: ["src/renderer/**"],
+        setupFiles: "test/kit/setup.ts",
+      }),
+      project("pages", { include: ["src/renderer/**/*.test.{ts,tsx}"], environment: "happy-dom" }),
+      project("app", { include: ["test/app/**/*.test.ts"], globalSetup: "test/kit/build-app.mjs" }),
+      project("e2e", { include: ["test/e2e/**/*.test.ts"], globalSetup: "test/kit/build-app.mjs" }),
+    ],
+  },
+});
