@@ -1,0 +1,29 @@
+import { describe, expect, it } from "vitest";
+import { APP_ERROR_CODES, AppError, errorCode, errorMessage, shouldSilenceIpcLog } from "./errors";
+
+describe("errors", () => {
+  it("registers each code once, at its sorted place", () => {
+    expect(APP_ERROR_CODES).toEqual([...new Set(APP_ERROR_CODES)].sort());
+  });
+
+  it.each([
+    ["an AppError", new AppError("E_PARAM", "参数无效"), "E_PARAM", "参数无效"],
+    ["a system error", Object.assign(new Error("no file"), { code: "ENOENT" }), "ENOENT", "no file"],
+    ["a plain error", new Error("出错了"), "E_UNKNOWN", "出错了"],
+    ["an error with a numeric code", new DOMException("aborted", "AbortError"), "E_UNKNOWN", "aborted"],
+    ["the error of a reply", { code: "E_STATE", message: "状态不对" }, "E_STATE", "状态不对"],
+    ["a text", "出错了", "E_UNKNOWN", "出错了"],
+    ["null", null, "E_UNKNOWN", "null"],
+  ])("reads code and message of %s", (_name, error, code, message) => {
+    expect([errorCode(error), errorMessage(error)]).toEqual([code, message]);
+  });
+
+  it.each([
+    ["a quiet AppError", true, new AppError("E_FS_NOT_FOUND", "丢失", { quietLog: true })],
+    ["an ordinary AppError", false, new AppError("E_FS_NOT_FOUND", "丢失")],
+    ["another error with the flag", false, Object.assign(new Error("丢失"), { quietLog: true })],
+    ["no value", false, undefined],
+  ])("keeps %s out of the log: %s", (_name, silenced, error) => {
+    expect(shouldSilenceIpcLog(error)).toBe(silenced);
+  });
+});

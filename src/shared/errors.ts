@@ -1,0 +1,104 @@
+/** Every code that the application raises, in code-unit order ("_" sorts after the capital letters). */
+export const APP_ERROR_CODES = [
+  "E_BLEED_SHAPE_UNSUPPORTED",
+  "E_BLEED_TOO_LARGE",
+  "E_CANCELLED",
+  "E_CHANNEL_NOT_ALLOWED",
+  "E_CODE_EXHAUSTED",
+  "E_COMPRESS_UNACHIEVABLE",
+  "E_CONVERT_NO_VALID_IMAGES",
+  "E_DB_HAS_IMAGES",
+  "E_DB_NOT_FOUND",
+  "E_DB_NO_SIZE",
+  "E_DUPLICATE_CODE",
+  "E_EMBED_UNAVAILABLE",
+  "E_FS_BAD_PATH",
+  "E_FS_DISK_FULL",
+  "E_FS_LOCKED",
+  "E_FS_NOT_FOUND",
+  "E_FS_NO_LIBRARY_ROOT",
+  "E_FS_WRITE",
+  "E_INVALID_STAGE_DIR",
+  "E_LABEL_MERGE_SELF",
+  "E_LABEL_NAME_REQUIRED",
+  "E_LIB_NOT_CONFIGURED",
+  "E_MODEL",
+  "E_NOT_FOUND",
+  "E_NO_LOGS",
+  "E_NO_RESULT",
+  "E_NO_SELECTED",
+  "E_NO_TARGET",
+  "E_NO_UPLOADER",
+  "E_PARAM",
+  "E_PROXY_DECODE_FAILED",
+  "E_REMOTE_BACKUP_FAILED",
+  "E_REMOTE_BAD_SERVER",
+  "E_REMOTE_BAD_TOKEN",
+  "E_REMOTE_BAD_URL",
+  "E_REMOTE_DISCONNECTED",
+  "E_REMOTE_NOT_CONNECTED",
+  "E_REMOTE_PATH_NOT_ALLOWED",
+  "E_REMOTE_READONLY",
+  "E_REMOTE_UNREACHABLE",
+  "E_REMOTE_UNSUPPORTED",
+  "E_SERVER_NOT_READY",
+  "E_SESSION_NOT_FOUND",
+  "E_SNAPSHOT_DB",
+  "E_SNAPSHOT_TABLE",
+  "E_SNAPSHOT_UNSTABLE",
+  "E_SNAPSHOT_UNSUPPORTED",
+  "E_SNAPSHOT_VEC",
+  "E_STATE",
+  "E_TASK_CANCELLED",
+  "E_TASK_INTERRUPTED",
+  "E_TASK_RUNNING",
+  "E_TEMPLATE_BAD_FORMAT",
+  "E_TEMPLATE_NOT_FOUND",
+  "E_TEMPLATE_NO_ALPHA",
+  "E_TEMPLATE_NO_PRESET",
+  "E_TEMPLATE_SIZE_MISMATCH",
+  "E_UNAUTHORIZED",
+  "E_UNKNOWN",
+  "E_UPDATE_BAD_URL",
+  "E_UPLOAD_BAD_PARAMS",
+  "E_UPLOAD_EMPTY",
+  "E_UPLOAD_FAILED",
+  "E_UPLOAD_REJECTED",
+  "E_UPLOAD_STATUS_FAILED",
+  "E_VERSION_MISMATCH",
+] as const;
+
+export type AppErrorCode = (typeof APP_ERROR_CODES)[number];
+
+/** An expected failure. The message is the complete sentence that the user will read. */
+export class AppError extends Error {
+  override readonly name = "AppError";
+  readonly code: AppErrorCode;
+  /** The cause is in the log already, in one warning that stands for many such failures. */
+  readonly quietLog: boolean;
+
+  constructor(code: AppErrorCode, message: string, { quietLog = false }: { quietLog?: boolean } = {}) {
+    super(message);
+    this.code = code;
+    this.quietLog = quietLog;
+  }
+}
+
+export function shouldSilenceIpcLog(error: unknown): boolean {
+  return error instanceof AppError && error.quietLog;
+}
+
+/** The message of whatever was thrown. */
+export function errorMessage(error: unknown): string {
+  return textField(error, "message") ?? String(error);
+}
+
+/** The code of whatever was thrown: one of ours, the system's ("ENOENT") or the database's. */
+export function errorCode(error: unknown): string {
+  return textField(error, "code") || "E_UNKNOWN";
+}
+
+function textField(error: unknown, field: "message" | "code"): string | undefined {
+  const value: unknown = Reflect.get(Object(error), field);
+  return typeof value === "string" ? value : undefined;
+}
