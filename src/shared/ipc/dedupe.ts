@@ -1,0 +1,17 @@
+import type { DedupeExportParams, DedupeParams, DedupeResult, DedupeResultV2 } from "@shared/types";
+import type { Nothing } from "./results";
+
+export interface DedupeChannels {
+  "dedupe:run": { args: [DedupeParams]; result: { taskId: string } };
+  "dedupe:result": { args: []; result: DedupeResult | null };
+  "dedupe:result-v2": { args: []; result: DedupeResultV2 | null };
+  "dedupe:clear-result": { args: []; result: Nothing };
+  "dedupe:export": {
+    args: [DedupeExportParams];
+    result: { exported: number; files: string[]; outputDir: string; paths?: string[] };
+  };
+  "dedupe:export-details": { args: [{ outputDir: string }]; result: { filePath: string; rows: number } };
+  "dedupe:thumb": { args: [{ path: string }]; result: string };
+  /** Data URIs by path. */
+  "dedupe:thumb-batch": { args: [{ paths: string[] }]; result: Record<string, string> };
+}

@@ -1,0 +1,29 @@
+import type { ImportParams, ScanFolderResult, ScannedCsv } from "@shared/types";
+import type { Nothing } from "./results";
+
+export interface ImportChannels {
+  /** With `firstSubdirFallback`, a folder without images is replaced by its first subfolder. */
+  "import:scan-folder": {
+    args: [{ folder: string; firstSubdirFallback?: boolean }];
+    result: ScanFolderResult;
+  };
+  /** Files and folders mixed; folders are scanned as above. */
+  "import:scan-dropped": {
+    args: [{ paths: string[]; firstSubdirFallback?: boolean }];
+    result: ScanFolderResult;
+  };
+  "import:read-csv": { args: [{ paths: string[] }]; result: ScannedCsv[] };
+  "import:stage-files": {
+    args: [{ filePaths: string[] }];
+    result: {
+      stageDir: string;
+      staged: { filename: string; sizeBytes: number }[];
+      skipped: { filename: string; sizeBytes: number; reason: string }[];
+    };
+  };
+  /** Deletes a staging folder; any other folder is refused. */
+  "import:cleanup-stage": { args: [{ dir: string }]; result: Nothing };
+  "import:run": { args: [ImportParams]; result: { taskId: string } };
+  /** Creates the staging folder into which a partner uploads before "import:run". */
+  "import:upload-begin": { args: []; result: { stageDir: string } };
+}
