@@ -1,0 +1,65 @@
+// The inventory, which reconciles the library folder with the database.
+
+import type { ParsedName } from "./archive";
+import type { IsoTime, LibraryPath } from "./common";
+
+export interface SyncReport {
+  missing: SyncMissingItem[];
+  unregistered: SyncUnregisteredItem[];
+  moved: SyncMovedItem[];
+  /** Files without a row whose names are no item codes. They are reported but never registered. */
+  nonStandard: LibraryPath[];
+  /** Pending vectors that this scan computed. */
+  vectorBackfilled: number;
+  thumbsRepaired: number;
+  scannedAt: IsoTime;
+}
+
+/** An image whose file is nowhere in the library. */
+export interface SyncMissingItem {
+  imageId: number;
+  name: string;
+  filePath: LibraryPath;
+}
+
+/** A file without a row whose name is an item code. */
+export interface SyncUnregisteredItem {
+  relPath: LibraryPath;
+  filename: string;
+  sizeBytes: number;
+  parsed: ParsedName;
+}
+
+/** An image whose file is gone from its stored path while the same content lies elsewhere without a row. */
+export interface SyncMovedItem {
+  imageId: number;
+  name: string;
+  oldRelPath: LibraryPath;
+  newRelPath: LibraryPath;
+}
+
+/** What the user chose to do about a report. */
+export interface SyncResolutions {
+  /** Image ids whose rows are to be removed. */
+  removeMissing: number[];
+  registerUnregistered: LibraryPath[];
+  /** Image ids that are to take their new path from the last report. */
+  updateMoved: number[];
+}
+
+export interface SyncApplySummary {
+  removed: number;
+  registered: number;
+  updated: number;
+  /** Files registered under another name (both without extension), mostly because theirs was taken. */
+  renamed: { from: string; to: string }[];
+  failed: { item: LibraryPath; error: string }[];
+}
+
+/** The light check at start: are the library root and its category folders there? */
+export interface SyncStartupResult {
+  /** Also true while no library root is configured. */
+  ok: boolean;
+  /** One line for the user per problem. */
+  anomalies: string[];
+}
