@@ -1,0 +1,3 @@
+export * from "./export-group";
+export * from "./meta";
+export * from "./reason-groups";

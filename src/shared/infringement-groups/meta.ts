@@ -1,0 +1,35 @@
+// The wording that the pages, the result files and the sorted export share.
+
+import type { InfringementConclusion, InfringementCoverage, InfringementExportGroup } from "@shared/types";
+
+/** A colour by name: how it is drawn is the pages' business. */
+export type ChipTone = "neutral" | "success" | "warning" | "danger" | "sky" | "indigo";
+
+export const COVERAGE_META: Record<InfringementCoverage, { label: string; hint: string; chip: ChipTone }> = {
+  none: { label: "未检测", hint: "风险库为空且未开启云端，本次没有可用的比对来源", chip: "neutral" },
+  local_only: { label: "仅库内比对", hint: "仅比对本地风险库，云端未检测", chip: "sky" },
+  cloud_only: { label: "仅云端检测", hint: "本地风险库为空或关闭，仅调用云端", chip: "indigo" },
+  full: { label: "本地 + 云端", hint: "本地风险库与云端均已检测", chip: "success" },
+};
+
+/** `bar` colours the left edge of a result card. */
+export const CONCLUSION_META: Record<
+  InfringementConclusion,
+  { label: string; chip: ChipTone; bar: "grey" | "emerald" | "amber" | "red" }
+> = {
+  not_checked: { label: "未检测", chip: "neutral", bar: "grey" },
+  none: { label: "未发现风险", chip: "success", bar: "emerald" },
+  medium: { label: "中风险", chip: "warning", bar: "amber" },
+  high: { label: "高风险", chip: "danger", bar: "red" },
+};
+
+/** `dir` names the group's folder in an export sorted by group. */
+export const EXPORT_GROUP_META: Record<
+  InfringementExportGroup,
+  { label: string; dir: string; chip: ChipTone }
+> = {
+  ready: { label: "可上架", dir: "可上架", chip: "success" },
+  check: { label: "建议抽查", dir: "建议抽查", chip: "warning" },
+  reject: { label: "不建议上架", dir: "不建议上架", chip: "danger" },
+  unchecked: { label: "未检测", dir: "未检测", chip: "neutral" },
+};
