@@ -1,0 +1,54 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { access, mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+
+/** Links are followed, so a dangling one does not exist. */
+export function pathExists(path: string): Promise<boolean> {
+  return access(path).then(
+    () => true,
+    () => false,
+  );
+}
+
+/**
+ * Lets `write` fill a temporary file, which then takes the place of `path`: a reader, or the next start
+ * after a kill, finds the old file or the new one and never half of it. Missing folders are created.
+ */
+export async function createFileAtomically<T>(
+  path: string,
+  write: (tempPath: string) => Promise<T>,
+): Promise<T> {
+  const tempPath = tempPathBeside(path);
+  await mkdir(dirname(path), { recursive: true });
+  try {
+    const result = await write(tempPath);
+    await rename(tempPath, path);
+    return result;
+  } catch (error) {
+    // The first failure is the one that tells the cause.
+    await rm(tempPath, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+export function writeFileAtomically(path: string, content: string | Uint8Array): Promise<void> {
+  return createFileAtomically(path, (tempPath) => writeFile(tempPath, content));
+}
+
+/** For small files only. */
+export function writeFileAtomicallySync(path: string, content: string | Uint8Array): void {
+  const tempPath = tempPathBeside(path);
+  mkdirSync(dirname(path), { recursive: true });
+  try {
+    writeFileSync(tempPath, content);
+    renameSync(tempPath, path);
+  } finally {
+    rmSync(tempPath, { force: true });
+  }
+}
+
+/** A rename is atomic only within one disk. The leading dot keeps a leftover out of the inventory. */
+function tempPathBeside(path: string): string {
+  return join(dirname(path), `.${randomUUID()}.tmp`);
+}

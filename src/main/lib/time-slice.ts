@@ -1,0 +1,36 @@
+import { setImmediate } from "node:timers/promises";
+
+const SLICE_MS = 12;
+
+/** Lets waiting requests, timers and finished I/O have their turn. A bare `await` does not. */
+export function yieldToEventLoop(): Promise<void> {
+  return setImmediate();
+}
+
+/** Keeps a long loop from holding the main thread: call `await slice.yieldIfSpent()` in each round. */
+export class TimeSlice {
+  private endsAt = performance.now() + SLICE_MS;
+
+  get isSpent(): boolean {
+    return performance.now() >= this.endsAt;
+  }
+
+  async yieldIfSpent(): Promise<void> {
+    if (!this.isSpent) return;
+    await yieldToEventLoop();
+    this.endsAt = performance.now() + SLICE_MS;
+  }
+}
+
+/** A long synchronous loop, run in slices. Other requests run in between, so no transaction may span it. */
+export async function forEachInSlices<T>(
+  items: Iterable<T>,
+  visit: (item: T, index: number) => void,
+): Promise<void> {
+  const slice = new TimeSlice();
+  let index = 0;
+  for (const item of items) {
+    visit(item, index++);
+    if (slice.isSpent) await slice.yieldIfSpent();
+  }
+}
