@@ -1,0 +1,24 @@
+import type { TaskType } from "@shared/types";
+
+/** Long work. The lane runs one task at a time, so `run` has the counters and the models to itself. */
+export interface Task<Result = unknown> {
+  readonly type: TaskType;
+  run(ctx: TaskContext): Promise<Result>;
+}
+
+export interface TaskContext {
+  readonly taskId: string;
+  /** Every call is an event to the pages. A `total` of 0 shows the message without a percentage. */
+  progress(done: number, total: number, message?: string): void;
+  throwIfCancelled(): void;
+  isCancelled(): boolean;
+}
+
+/** Ends a run as "cancelled"; every other error ends it as "failed". */
+export class TaskCancelledError extends Error {
+  override readonly name = "TaskCancelledError";
+
+  constructor() {
+    super("任务已取消");
+  }
+}
