@@ -1,0 +1,18 @@
+import { checkFolderLock, type LockCheckResult } from "./folder-lock";
+import { ensureOutputWritable } from "./write-probe";
+
+export type { LockCheckResult };
+
+export class FsGuardService {
+  /** Creates the folder if need be. A batch asks first, so that it fails at once and not after dozens of images. */
+  ensureOutputWritable(dir: string): Promise<void> {
+    return ensureOutputWritable(dir);
+  }
+
+  /** Whether another program holds files open inside the folder. Never fails. */
+  isLocked(dir: string): Promise<LockCheckResult> {
+    return checkFolderLock(dir);
+  }
+}
+
+export const fsGuardService = new FsGuardService();

@@ -1,0 +1,49 @@
+import { existsSync, lstatSync, realpathSync } from "node:fs";
+import path from "node:path";
+
+type PathRules = Pick<typeof path, "relative" | "isAbsolute">;
+
+/**
+ * Whether `target` is `root` or lies below it, judged by the text alone: where links matter, pass real paths.
+ * With `path.win32` or `path.posix` as `rules`, another platform's paths can be judged.
+ */
+export function isPathInside(target: string, root: string, rules: PathRules = path): boolean {
+  const relative = rules.relative(root, target);
+  const isOnAnotherDrive = rules.isAbsolute(relative);
+  return !isOnAnotherDrive && !/^\.\.($|[/\\])/.test(relative);
+}
+
+/**
+ * The path with every link resolved; one that does not exist yet is judged by its nearest existing ancestor.
+ * Null for a dangling link, since nobody can tell where a write through it would land.
+ */
+export function resolveRealPath(absPath: string): string | null {
+  const realPath = realPathOf(absPath);
+  if (realPath !== null) return realPath;
+  if (isLink(absPath)) return null;
+
+  const ancestor = nearestExistingAncestor(absPath);
+  const realAncestor = realPathOf(ancestor);
+  return realAncestor === null ? null : path.join(realAncestor, path.relative(ancestor, absPath));
+}
+
+function realPathOf(absPath: string): string | null {
+  try {
+    return realpathSync.native(absPath);
+  } catch {
+    return null;
+  }
+}
+
+function isLink(absPath: string): boolean {
+  try {
+    return lstatSync(absPath, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+  } catch {
+    return false;
+  }
+}
+
+function nearestExistingAncestor(absPath: string): string {
+  const parent = path.dirname(absPath);
+  return parent === absPath || existsSync(parent) ? parent : nearestExistingAncestor(parent);
+}

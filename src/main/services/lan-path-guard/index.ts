@@ -1,0 +1,1 @@
+export { isPathInside, resolveRealPath } from "./containment";
