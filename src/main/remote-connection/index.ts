@@ -1,0 +1,3 @@
+export { getRemoteLibraryRoot } from "./connection";
+export { assertLocalLibrary } from "./guard";
+export { registerRemoteIpc } from "./ipc";

@@ -1,0 +1,8 @@
+import * as connection from "@main/remote-connection/connection";
+import { onTestFinished, vi } from "vitest";
+
+/** Until the test ends, `getRemoteLibraryRoot` gives this root and `assertLocalLibrary` refuses. */
+export function useRemoteLibrary(hostRoot = "/host/library"): void {
+  const spy = vi.spyOn(connection, "getRemoteLibraryRoot").mockReturnValue(hostRoot);
+  onTestFinished(() => spy.mockRestore());
+}
