@@ -32,6 +32,7 @@ export type CloudProviderConfigs<Provider extends string> = Partial<Record<Provi
 export interface AliyunGreenConfig {
   accessKeyId: string;
   accessKeySecret: string;
+  /** The host name of the regional service, without a scheme. */
   endpoint: string;
   /** The region id of the storage bucket to which images are uploaded for moderation. */
   region: string;

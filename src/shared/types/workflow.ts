@@ -1,0 +1,108 @@
+// A workflow is a linear chain of steps ("nodes"), each reading the output folder of the one before.
+
+import type { DatabaseTime, IsoTime } from "./common";
+import type { RiskPreset } from "./risk";
+
+export type WorkflowModuleId =
+  "dedupe" | "infringement" | "convert" | "removebg" | "superres" | "compress" | "import";
+
+/** A saved preset. */
+export interface WorkflowDef {
+  id: string;
+  name: string;
+  /** In the order of execution. */
+  nodes: WorkflowNodeDef[];
+  createdAt: DatabaseTime;
+  updatedAt: DatabaseTime;
+}
+
+export interface WorkflowNodeDef {
+  /** Unique within the preset. */
+  id: string;
+  moduleId: WorkflowModuleId;
+  /** A required step cannot be skipped. */
+  required: boolean;
+  /** Its form is the module's own. A stored preset may lack any field, so the module fills in defaults. */
+  config: Record<string, unknown>;
+}
+
+export interface DedupeNodeConfig {
+  /** Whether the decision page also compares with the archive; true when a stored preset lacks it. */
+  galleryDedupe: boolean;
+  /** The target of that comparison; without it the decision page asks. */
+  storeId?: number;
+  categoryId?: number;
+  /** Reserved. */
+  galleryScope?: "all" | { groups?: string[]; labels?: string[] };
+}
+
+export interface InfringementNodeConfig {
+  /** True when a stored preset lacks it. */
+  local: boolean;
+  /** False when a stored preset lacks it. */
+  cloud: boolean;
+  /** None means those of the settings. */
+  cloudServices: string[];
+  /** Default "standard". */
+  preset?: RiskPreset;
+  policy: InfringementPolicy;
+  /** Of older presets; read only when `policy` is missing. */
+  onHighRisk?: "block" | "auto-remove";
+}
+
+export type InfringementPolicy =
+  /** Waits while a "reject" image is unreviewed; passes the "ready" and "check" images on. */
+  | "block"
+  /** Passes the same images on without waiting. */
+  | "auto-remove"
+  /** Waits when any image is not "ready"; passes only the "ready" ones on. */
+  | "review-only";
+
+/** A "waiting" run needs a decision and survives a restart; a "running" one is failed by it. */
+export type WorkflowRunStatus = "running" | "waiting" | "done" | "failed" | "cancelled";
+
+export interface WorkflowRun {
+  id: string;
+  workflowId: string;
+  /** The preset's present name. */
+  workflowName: string;
+  status: WorkflowRunStatus;
+  sourceDir: string;
+  /** Holds the output folders of the steps. */
+  runDir: string;
+  /** Index into `nodeStates` of the step reached. */
+  currentNodeIdx: number;
+  nodeStates: WorkflowNodeRunState[];
+  error?: string;
+  createdAt: DatabaseTime;
+  updatedAt: DatabaseTime;
+  /** Set when the run ends as "done" or "cancelled". */
+  finishedAt?: IsoTime | null;
+}
+
+export type WorkflowNodeStatus = "pending" | "running" | "waiting" | "done" | "skipped" | "failed";
+
+export interface WorkflowNodeRunState {
+  nodeId: string;
+  status: WorkflowNodeStatus;
+  /** Absent for a step that never started. */
+  outputDir?: string;
+  /** One short line for the run view. */
+  stats?: string;
+  error?: string;
+}
+
+export interface WorkflowRunStartParams {
+  workflowId: string;
+  sourceDir: string;
+  /** Honoured only for steps that are not required. */
+  skipNodeIds?: string[];
+}
+
+export interface WorkflowRunContinueParams {
+  runId: string;
+  /** The waiting step. */
+  nodeId: string;
+  /** Its form is the module's own: "dedupe" reads `exclude`, the file names to leave out. */
+  decision?: unknown;
+}
