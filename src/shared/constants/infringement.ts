@@ -1,3 +1,5 @@
+import type { RiskPreset } from "@shared/types";
+
 /** How close an image must come to an entry of the risk library to make a finding. */
 export interface InfringementMatchThresholds {
   /** Hamming distance up to which a finding is high risk. */
@@ -20,7 +22,7 @@ export const INFRINGEMENT_MATCH: InfringementMatchThresholds = {
   topK: 8,
 };
 
-export const INFRINGEMENT_PRESETS = {
+export const INFRINGEMENT_PRESETS: Readonly<Record<RiskPreset, InfringementMatchThresholds>> = {
   strict: { phashHigh: 4, phashThreshold: 12, vectorHigh: 0.93, vectorThreshold: 0.86, topK: 12 },
   standard: INFRINGEMENT_MATCH,
   loose: { phashHigh: 1, phashThreshold: 4, vectorHigh: 0.97, vectorThreshold: 0.94, topK: 5 },
@@ -28,7 +30,8 @@ export const INFRINGEMENT_PRESETS = {
 
 /** Alibaba Cloud content moderation (image moderation, enhanced edition). */
 export const ALIYUN_GREEN = {
-  defaultEndpoint: "https://green-cip.cn-shanghai.aliyuncs.com",
+  /** A host name, without a scheme. */
+  defaultEndpoint: "green-cip.cn-shanghai.aliyuncs.com",
   defaultRegion: "cn-shanghai",
   apiVersion: "2022-03-02",
   /** The system policy that the user's sub-account needs. */
