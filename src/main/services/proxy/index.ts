@@ -1,0 +1,76 @@
+// A proxy is the screen-sized copy that the board and the detail panel show in place of a large picture.
+// It is named by the picture's content hash, so identical files share one and a changed file gets another.
+import { rm, stat } from "node:fs/promises";
+import { join, win32 } from "node:path";
+import { writeFileAtomically } from "@main/lib/files";
+import { sharp, uprightWithin } from "@main/lib/sharp";
+import { hashService } from "@main/services/hash";
+import { PROXY } from "@shared/constants";
+import { AppError, errorMessage } from "@shared/errors";
+import { shell } from "@shell/index";
+
+const PROXY_FOLDER = "_proxy";
+const FORMATS = ["jpg", "png"] as const;
+type ProxyFormat = (typeof FORMATS)[number];
+
+export class ProxyService {
+  /** Takes the library root's place while no library is configured. */
+  fallbackProxyRoot(): string {
+    return join(shell.info.userDataDir, "proxies");
+  }
+
+  /** The path of an up-to-date proxy of the source, made now when there is none. */
+  async ensure(root: string, source: string): Promise<string> {
+    const fileHash = await hashService.sha256(source);
+    // A JPEG would turn transparent areas black, and the board shows its background through them.
+    const format = (await hasAlpha(source)) ? "png" : "jpg";
+    const proxy = proxyPath(root, fileHash, format);
+    if (!(await isUpToDate(proxy, source))) await writeFileAtomically(proxy, await render(source, format));
+    return proxy;
+  }
+
+  /** Deletes the proxy of the content with this hash, if there is one. */
+  async remove(root: string, fileHash: string): Promise<void> {
+    for (const format of FORMATS) await rm(proxyPath(root, fileHash, format), { force: true });
+  }
+
+  clear(root: string): Promise<void> {
+    return rm(join(root, PROXY_FOLDER), { recursive: true, force: true });
+  }
+}
+
+export const proxyService = new ProxyService();
+
+async function hasAlpha(source: string): Promise<boolean> {
+  try {
+    return (await sharp(source).metadata()).hasAlpha;
+  } catch {
+    // A damaged file is reported when it is rendered.
+    return false;
+  }
+}
+
+function proxyPath(root: string, fileHash: string, format: ProxyFormat): string {
+  return join(root, PROXY_FOLDER, `${fileHash.slice(0, 16)}.${format}`);
+}
+
+async function isUpToDate(proxy: string, source: string): Promise<boolean> {
+  try {
+    const [proxyStats, sourceStats] = await Promise.all([stat(proxy), stat(source)]);
+    return proxyStats.mtimeMs >= sourceStats.mtimeMs;
+  } catch {
+    return false;
+  }
+}
+
+async function render(source: string, format: ProxyFormat): Promise<Buffer> {
+  const picture = uprightWithin(source, PROXY.maxEdge);
+  const encoded =
+    format === "png" ? picture.png({ compressionLevel: 9 }) : picture.jpeg({ quality: PROXY.quality });
+  try {
+    return await encoded.toBuffer();
+  } catch (error) {
+    const file = win32.basename(source);
+    throw new AppError("E_PROXY_DECODE_FAILED", `图片损坏或格式不支持：${file}（${errorMessage(error)}）`);
+  }
+}

@@ -1,0 +1,38 @@
+import { join } from "node:path";
+import { pathExists, writeFileAtomically } from "@main/lib/files";
+import { uprightWithin } from "@main/lib/sharp";
+import { THUMBNAIL } from "@shared/constants";
+
+export class ThumbnailService {
+  thumbPath(root: string, storeCode: string, categoryCode: string, itemCode: string): string {
+    return join(root, "_thumbnails", storeCode, categoryCode, `${itemCode}.webp`);
+  }
+
+  /** Where libraries of earlier versions keep the same thumbnail as a JPEG; null for any other path. */
+  legacyThumbPath(thumbPath: string): string | null {
+    const isThumbnail = thumbPath.endsWith(".webp") && /[\\/]_thumbnails[\\/]/.test(thumbPath);
+    return isThumbnail ? thumbPath.replace(/\.webp$/, ".jpg") : null;
+  }
+
+  /** Replaces whatever lies at the destination. */
+  async generate(source: string, destination: string): Promise<void> {
+    await this.write(await this.render(source), destination);
+  }
+
+  async ensure(source: string, destination: string): Promise<void> {
+    if (!(await pathExists(destination))) await this.generate(source, destination);
+  }
+
+  /** The costly half of `generate`: an import runs it ahead, before the picture has its item code. */
+  async render(source: string): Promise<Buffer> {
+    // WebP keeps transparency; as a JPEG, a transparent design would be black on the dark interface.
+    return uprightWithin(source, THUMBNAIL.maxEdge).webp({ quality: THUMBNAIL.quality }).toBuffer();
+  }
+
+  /** Stores what `render` made. Nothing ever renews an existing thumbnail, so it is whole or absent. */
+  write(thumbnail: Buffer, destination: string): Promise<void> {
+    return writeFileAtomically(destination, thumbnail);
+  }
+}
+
+export const thumbnailService = new ThumbnailService();
