@@ -1,0 +1,10 @@
+import { dbService } from "@main/services/db";
+import { SqliteVecStore } from "./sqlite-vec-store";
+import type { VectorStore } from "./vector-store";
+
+export { findClosest } from "./closest";
+export { cosineSimilarity } from "./similarity";
+export type * from "./vector-store";
+export { SqliteVecStore };
+
+export const vectorStore: VectorStore = new SqliteVecStore(dbService);

@@ -1,0 +1,149 @@
+import { TimeSlice } from "@main/lib/time-slice";
+import type { DbService } from "@main/services/db";
+import { AppError } from "@shared/errors";
+import { cosineSimilarity } from "./similarity";
+import type {
+  ExportedVector,
+  ImageVector,
+  ScopedSearchResult,
+  VectorSearchResult,
+  VectorStore,
+} from "./vector-store";
+
+/** sqlite-vec refuses to look for more neighbours than this. */
+const MAX_NEIGHBOURS = 4096;
+/** A neighbour query reads the whole table, however few rows are wanted: fetching a few is quicker. */
+const SMALL_SCOPE = 1000;
+/** A vector that lies far from the previous one takes up to half a millisecond to reach. */
+const SLICE_SIZE = 64;
+
+export class SqliteVecStore implements VectorStore {
+  constructor(private readonly dbService: DbService) {}
+
+  upsert(imageId: number, vec: Float32Array): void {
+    this.bulkUpsert([{ imageId, vec }]);
+  }
+
+  remove(imageId: number): void {
+    this.dbService.connection.prepare("DELETE FROM vec_embeddings WHERE rowid = ?").run(toRowId(imageId));
+  }
+
+  searchTopK(vec: Float32Array, k: number): VectorSearchResult[] {
+    const { connection } = this.dbService;
+    if (!connection.prepare("SELECT 1 FROM vec_embeddings LIMIT 1").get()) return [];
+    // For unit vectors, distance² = 2 − 2·cosine.
+    return connection
+      .prepare<[Buffer, number], VectorSearchResult>(`
+        SELECT rowid AS imageId, 1 - distance * distance / 2 AS similarity FROM vec_embeddings
+        WHERE embedding MATCH ? AND k = ? ORDER BY distance`)
+      .all(toBlob(vec), Math.min(k, MAX_NEIGHBOURS));
+  }
+
+  searchWithin(vec: Float32Array, imageIds: readonly number[], k: number): ScopedSearchResult {
+    if (imageIds.length <= SMALL_SCOPE || k > MAX_NEIGHBOURS) {
+      const vectors = this.getMany(imageIds);
+      return { hits: rank(vec, vectors).slice(0, k), compared: vectors.size };
+    }
+    const nearest = this.getMany(this.findNearestIds(vec, imageIds, k));
+    return { hits: rank(vec, nearest), compared: this.countAmong(imageIds) };
+  }
+
+  getMany(imageIds: readonly number[]): Map<number, Float32Array> {
+    if (imageIds.length === 0) return new Map();
+    // With `rowid IN (…)` sqlite-vec walks the whole table; the join makes it look each id up.
+    const rows = this.dbService.connection
+      .prepare<[string], [number, Buffer]>(`
+        SELECT stored.rowid, stored.embedding FROM json_each(?) AS wanted
+        CROSS JOIN vec_embeddings AS stored ON stored.rowid = wanted.value`)
+      .raw()
+      .all(JSON.stringify(inStorageOrder(imageIds)));
+    return new Map(rows.map(([imageId, blob]) => [imageId, fromBlob(blob)]));
+  }
+
+  async *readSlices(imageIds: readonly number[]): AsyncIterable<Map<number, Float32Array>> {
+    const ordered = inStorageOrder(imageIds);
+    const time = new TimeSlice();
+    for (let start = 0; start < ordered.length; start += SLICE_SIZE) {
+      await time.yieldIfSpent();
+      yield this.getMany(ordered.slice(start, start + SLICE_SIZE));
+    }
+  }
+
+  count(): number {
+    return (
+      this.dbService.connection.prepare<[], number>("SELECT count(*) FROM vec_embeddings").pluck().get() ?? 0
+    );
+  }
+
+  bulkUpsert(items: readonly ImageVector[]): void {
+    const rows = items.map(({ imageId, vec }) => ({ rowId: toRowId(imageId), blob: toBlob(vec) }));
+    const { connection } = this.dbService;
+    const remove = connection.prepare("DELETE FROM vec_embeddings WHERE rowid = ?");
+    const insert = connection.prepare("INSERT INTO vec_embeddings (rowid, embedding) VALUES (?, ?)");
+    this.dbService.transaction(() => {
+      for (const { rowId, blob } of rows) {
+        // A vec0 table knows neither REPLACE nor ON CONFLICT.
+        remove.run(rowId);
+        insert.run(rowId, blob);
+      }
+    });
+  }
+
+  clearAll(): void {
+    this.dbService.connection.prepare("DELETE FROM vec_embeddings").run();
+  }
+
+  exportAll(): ExportedVector[] {
+    return this.dbService.connection
+      .prepare<[], ExportedVector>("SELECT rowid AS imageId, embedding FROM vec_embeddings")
+      .all();
+  }
+
+  private findNearestIds(vec: Float32Array, imageIds: readonly number[], k: number): number[] {
+    return this.dbService.connection
+      .prepare<[Buffer, number, string], number>(`
+        SELECT rowid FROM vec_embeddings
+        WHERE embedding MATCH ? AND k = ? AND rowid IN (SELECT value FROM json_each(?))`)
+      .pluck()
+      .all(toBlob(vec), k, JSON.stringify(imageIds));
+  }
+
+  private countAmong(imageIds: readonly number[]): number {
+    // The plus sign forces one pass over the ids; looking a row up would read its vector as well.
+    const count = this.dbService.connection
+      .prepare<[string], number>(
+        "SELECT count(*) FROM vec_embeddings WHERE +rowid IN (SELECT value FROM json_each(?))",
+      )
+      .pluck()
+      .get(JSON.stringify(imageIds));
+    return count ?? 0;
+  }
+}
+
+/** Ids may come from another machine's snapshot. A number would be bound as a float, which vec0 refuses. */
+function toRowId(imageId: number): bigint {
+  if (!Number.isSafeInteger(imageId) || imageId < 0) {
+    throw new AppError("E_PARAM", `向量写入拒绝：非法 rowid ${imageId}`);
+  }
+  return BigInt(imageId);
+}
+
+function toBlob(vec: Float32Array): Buffer {
+  return Buffer.from(vec.buffer, vec.byteOffset, vec.byteLength);
+}
+
+function fromBlob(blob: Buffer): Float32Array {
+  return new Float32Array(blob.buffer, blob.byteOffset, blob.byteLength / Float32Array.BYTES_PER_ELEMENT);
+}
+
+/** Vectors lie in blocks of 2 MB, roughly by id. Jumping between blocks makes reading many times slower. */
+function inStorageOrder(imageIds: readonly number[]): number[] {
+  return imageIds.toSorted((a, b) => a - b);
+}
+
+function rank(query: Float32Array, vectors: Map<number, Float32Array>): VectorSearchResult[] {
+  return Array.from(vectors, ([imageId, vec]) => ({
+    imageId,
+    similarity: cosineSimilarity(query, vec),
+  })).sort((a, b) => b.similarity - a.similarity);
+}
