@@ -1,0 +1,36 @@
+import { hostedModelUrl } from "./model-hosting";
+
+export const REMOVEBG_MODEL_MAX_BYTES = 300 * 1024 * 1024;
+
+export interface RemoveBgModelSpec {
+  /** The model is stored as "removebg/{id}.onnx" in the user-data folder. */
+  readonly id: string;
+  readonly label: string;
+  readonly url: string;
+  /** The square input edge in pixels. */
+  readonly inputSize: number;
+  /** The expected digest in lower-case hex; "" leaves the download unverified. */
+  readonly sha256: string;
+  /** Selects how the input is normalised and how the output becomes a mask. */
+  readonly protocol: "rmbg14" | "u2net";
+}
+
+/** The first is the default. */
+export const REMOVEBG_BUILTIN_MODELS: readonly [RemoveBgModelSpec, ...RemoveBgModelSpec[]] = [
+  {
+    id: "rmbg14-onnx",
+    label: "RMBG-1.4（Bria 通用抠图，推荐，172MB）",
+    url: hostedModelUrl("briaai/RMBG-1.4", "onnx/model.onnx"),
+    inputSize: 1024,
+    sha256: "",
+    protocol: "rmbg14",
+  },
+  {
+    id: "u2net-onnx",
+    label: "U2Net（通用主体抠图，176MB）",
+    url: "https://github.com/danielgatis/rembg/releases/download/v0.0.0/u2net.onnx",
+    inputSize: 320,
+    sha256: "",
+    protocol: "u2net",
+  },
+];
