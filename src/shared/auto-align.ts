@@ -1,3 +1,5 @@
+import type { PixelSize } from "@shared/types";
+
 /** The print on a product photo, as a rotated rectangle in the pixels of the board's proxy image. */
 export interface PrintRegion {
   cx: number;
@@ -10,7 +12,7 @@ export interface PrintRegion {
 }
 
 /** The rectangle to fill, in canvas pixels. */
-export interface AutoAlignTarget extends Size {
+export interface AutoAlignTarget extends PixelSize {
   x: number;
   y: number;
 }
@@ -25,16 +27,11 @@ export interface AutoAlignTransform {
   offsetY: number;
 }
 
-interface Size {
-  width: number;
-  height: number;
-}
-
 /** Places the image so that its print stands upright, centred on the target, and covers it. */
 export function computeAutoAlignTransform(
   region: PrintRegion,
-  proxy: Size,
-  canvas: Size,
+  proxy: PixelSize,
+  canvas: PixelSize,
   target: AutoAlignTarget,
 ): AutoAlignTransform {
   const rotation = ((-region.angleDeg % 360) + 360) % 360;

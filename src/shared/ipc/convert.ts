@@ -8,6 +8,7 @@ import type {
   ConvertStartParams,
   ConvertTemplatePickResult,
   ConvertTemplateUploadParams,
+  PixelSize,
   SegmentCapability,
 } from "@shared/types";
 import type { DownloadedModel, Nothing } from "./results";
@@ -24,7 +25,7 @@ export interface ConvertChannels {
   "convert:cleanup": { args: [{ sessionId: string }]; result: Nothing };
   /** Where alignment puts the print: the whole canvas, or the box around a template's opaque area. */
   "convert:align-target": {
-    args: [{ target: { width: number; height: number }; templateId?: number }];
+    args: [{ target: PixelSize; templateId?: number }];
     result: { targetRect: AutoAlignTarget };
   };
   /** Empty unless the category has a preset size. */

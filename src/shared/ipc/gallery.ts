@@ -2,6 +2,7 @@ import type {
   BleedSpec,
   Category,
   CategoryWithCount,
+  DeliverRatio,
   EntityPrompt,
   Group,
   GroupWithCount,
@@ -10,6 +11,7 @@ import type {
   ImageMeta,
   ImageSearchResult,
   ListImagesQuery,
+  OutputFormat,
   Page,
   PromptEntityType,
   Store,
@@ -112,8 +114,8 @@ interface CategoryFields {
   height?: number;
   remark?: string | null;
   bleed?: BleedSpec;
-  deliverRatio?: { w: number; h: number } | null;
-  deliverFormat?: "jpg" | "png" | null;
+  deliverRatio?: DeliverRatio | null;
+  deliverFormat?: OutputFormat | null;
 }
 
 /** A picture to look for within a store, narrowed by the gallery's current filters. */

@@ -1,4 +1,4 @@
-import type { ImportParams, ScanFolderResult, ScannedCsv } from "@shared/types";
+import type { ImportParams, ScanFolderResult, ScannedCsv, StageResult } from "@shared/types";
 import type { Nothing } from "./results";
 
 export interface ImportChannels {
@@ -13,14 +13,7 @@ export interface ImportChannels {
     result: ScanFolderResult;
   };
   "import:read-csv": { args: [{ paths: string[] }]; result: ScannedCsv[] };
-  "import:stage-files": {
-    args: [{ filePaths: string[] }];
-    result: {
-      stageDir: string;
-      staged: { filename: string; sizeBytes: number }[];
-      skipped: { filename: string; sizeBytes: number; reason: string }[];
-    };
-  };
+  "import:stage-files": { args: [{ filePaths: string[] }]; result: StageResult };
   /** Deletes a staging folder; any other folder is refused. */
   "import:cleanup-stage": { args: [{ dir: string }]; result: Nothing };
   "import:run": { args: [ImportParams]; result: { taskId: string } };

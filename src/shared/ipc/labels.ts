@@ -32,7 +32,7 @@ export interface LabelChannels {
     args: [{ ids: number[]; labelIds: number[]; source?: LabelSource; confidence?: number | null }];
     result: number;
   };
-  /** Answers the count removed. After "negative" feedback the AI labeller never gives it back. */
+  /** Answers the count removed. With "negative" feedback the AI labeller will not repeat the label. */
   "labels:remove-images": {
     args: [{ ids: number[]; labelIds: number[]; feedback?: "negative" }];
     result: number;

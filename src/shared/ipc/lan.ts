@@ -5,6 +5,7 @@ import type {
   RemoteConnectParams,
   RemoteStatus,
 } from "@shared/api";
+import type { StagedFile } from "@shared/types";
 import type { IpcResult, Nothing } from "./results";
 
 export interface LanChannels {
@@ -24,7 +25,7 @@ export interface LanChannels {
   /** What the host's staging folder holds already, so that a resumed upload can skip it. */
   "remote:upload-status": {
     args: [{ stageDir: string }];
-    result: { files: { filename: string; sizeBytes: number }[] };
+    result: { files: StagedFile[] };
   };
   /** Uploads a file of this machine into the host's staging folder. */
   "remote:upload-file": {

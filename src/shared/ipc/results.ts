@@ -7,6 +7,7 @@ export interface IpcError {
   message: string;
 }
 
+// biome-ignore lint/suspicious/noConfusingVoidType: it becomes the return type of handlers and calls
 export type Nothing = void;
 
 export interface DownloadedModel {
