@@ -1,0 +1,133 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { startApp } from "@kit/app";
+import type { IpcChannel } from "@shared/ipc";
+import { expect, it } from "vitest";
+
+/** Take a channel off this list when you give it its handler. */
+const NOT_YET_HANDLED: IpcChannel[] = [
+  "dedupe:run",
+  "dedupe:result",
+  "dedupe:result-v2",
+  "dedupe:clear-result",
+  "dedupe:export",
+  "dedupe:export-details",
+  "dedupe:thumb",
+  "dedupe:thumb-batch",
+
+  "convert:start-session",
+  "convert:preset-size",
+  "convert:session",
+  "convert:update-session",
+  "convert:export",
+  "convert:cleanup",
+  "convert:align-target",
+  "convert:template-list",
+  "convert:template-pick",
+  "convert:template-upload",
+  "convert:template-delete",
+
+  "segment:capability",
+  "segment:download-model",
+  "segment:region",
+  "segment:pick-reset",
+
+  "compress:run",
+  "compress:last-summary",
+  "compress:reveal-item",
+
+  "removebg:run",
+  "removebg:last-summary",
+  "removebg:capability",
+  "removebg:validate-path",
+  "removebg:scan-folder",
+  "removebg:pick-model-file",
+  "removebg:download-model",
+  "removebg:cutout",
+  "removebg:retune-preview",
+  "removebg:retune-save",
+  "removebg:reveal-item",
+
+  "superres:pick-model-file",
+  "superres:download-model",
+  "superres:run",
+  "superres:last-summary",
+  "superres:validate-path",
+  "superres:scan-folder",
+  "superres:supported-scales",
+
+  "infringement:run",
+  "infringement:last-summary",
+  "infringement:history",
+  "infringement:batches",
+  "infringement:batch",
+  "infringement:review",
+  "infringement:review-group",
+  "infringement:undo-review",
+  "infringement:undo-group-review",
+  "infringement:review-events",
+  "infringement:badges",
+  "infringement:export-results",
+  "infringement:export-images",
+  "infringement:cloud-status",
+  "infringement:cost-preview",
+
+  "risk:list",
+  "risk:create",
+  "risk:text-create",
+  "risk:delete",
+  "risk:update",
+  "risk:package-preview",
+  "risk:package-import",
+  "risk:last-package-import",
+  "risk:package-export",
+  "risk:package-report",
+  "risk:batch-report",
+  "risk:batches",
+  "risk:rollback-batch",
+
+  "server:status",
+
+  "remote:connect",
+  "remote:disconnect",
+  "remote:reconnect",
+  "remote:invoke",
+  "remote:scan",
+  "remote:upload-begin",
+  "remote:upload-status",
+  "remote:upload-file",
+  "remote:download-files",
+  "remote:refresh-snapshot",
+  "remote:restore-backup",
+  "remote:backup-status",
+
+  "workflow:list",
+  "workflow:get",
+  "workflow:save",
+  "workflow:delete",
+  "workflow:run-start",
+  "workflow:run-continue",
+  "workflow:run-skip",
+  "workflow:run-cancel",
+  "workflow:run-retry",
+  "workflow:run-status",
+  "workflow:run-list",
+
+  "updater:check",
+  "updater:open-download",
+];
+
+it("has a handler for every channel of the catalogue but those listed, and for no other", async () => {
+  const expected = catalogueChannels().filter((channel) => !NOT_YET_HANDLED.some((name) => name === channel));
+  const app = await startApp();
+
+  const handled = await app.shell.handledChannels();
+
+  expect(handled.toSorted()).toEqual(expected.toSorted());
+});
+
+/** The catalogue is types only, so its names are read from its source. */
+function catalogueChannels(): string[] {
+  const folder = new URL("../../src/shared/ipc/", import.meta.url);
+  const sources = readdirSync(folder).map((file) => readFileSync(new URL(file, folder), "utf8"));
+  return [...sources.join("\n").matchAll(/"([^"\s]+)": \{\s+args:/g)].map((match) => match[1]!);
+}
