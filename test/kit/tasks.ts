@@ -1,6 +1,6 @@
 import { type Task, TaskManager, taskManager } from "@main/services/task";
 import type { TaskInfo, TaskProgress } from "@shared/types";
-import { onTestFinished } from "vitest";
+import { afterTest } from "./cleanup";
 
 interface RunOptions {
   /** Hears every report, the lane's own "正在执行…" first; `cancel` asks the task to stop. */
@@ -41,7 +41,7 @@ export async function occupyLane(): Promise<() => Promise<void>> {
     released.open();
     return promise;
   };
-  onTestFinished(release);
+  afterTest(release);
   await started.opened;
   return release;
 }

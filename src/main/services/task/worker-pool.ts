@@ -34,8 +34,8 @@ export async function runWorkerPool<Item, Result>(
     }
   }
 
-  const workerCount = Math.min(limit, items.length);
-  await Promise.all(Array.from({ length: workerCount >= 1 ? workerCount : 1 }, runWorker));
+  const workerCount = Math.max(1, Math.min(limit, items.length));
+  await Promise.all(Array.from({ length: workerCount }, runWorker));
   if (failures.length > 0) throw failures[0];
   return results;
 }
