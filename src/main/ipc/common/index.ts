@@ -1,0 +1,48 @@
+import { ipcHandle } from "@main/ipc";
+import {
+  completeOnboarding,
+  getOnboardingIntent,
+  isOnboardingCompleted,
+  markUnsignedGuideShown,
+  shouldShowUnsignedGuide,
+} from "@main/services/first-run";
+import { settingsService } from "@main/services/settings";
+import { taskManager } from "@main/services/task";
+import { shell } from "@shell/index";
+import { pickFile, pickImage, pickImages, pickModelFile } from "./dialogs";
+import { openExternalLink, openFolder } from "./open";
+import { renderPreviewDataUri } from "./preview";
+import { changeSettings, libraryStatus } from "./settings";
+
+/** The channels that belong to no feature module. */
+export function registerCommonIpc(): void {
+  ipcHandle("settings:get", () => settingsService.getAll());
+  ipcHandle("settings:set", changeSettings);
+  ipcHandle("library:status", libraryStatus);
+
+  ipcHandle("app:open-external", ({ url }) => openExternalLink(url));
+  ipcHandle("app:open-path", ({ path }) => openFolder(path));
+
+  ipcHandle("first-run:should-show-guide", shouldShowUnsignedGuide);
+  ipcHandle("first-run:mark-shown", markUnsignedGuideShown);
+  ipcHandle("first-run:onboarding-status", () => ({
+    completed: isOnboardingCompleted(),
+    intent: getOnboardingIntent(),
+  }));
+  ipcHandle("first-run:complete-onboarding", ({ intent }) => completeOnboarding(intent));
+
+  ipcHandle("embedding:pick-model-file", pickModelFile);
+
+  ipcHandle("dialog:pick-images", pickImages);
+  ipcHandle("dialog:pick-folder", (options) => shell.dialogs.openFolder(options));
+  ipcHandle("dialog:pick-image", pickImage);
+  ipcHandle("dialog:pick-file", pickFile);
+
+  const reportedFolders = new Set<string>();
+  ipcHandle("fs:read-data-uri", (preview) => renderPreviewDataUri(preview, reportedFolders));
+
+  ipcHandle("tasks:list", () => taskManager.list());
+  ipcHandle("tasks:history", ({ limit }) => taskManager.history(limit));
+  ipcHandle("tasks:startup-interrupted", () => taskManager.startupInterrupted());
+  ipcHandle("tasks:cancel", ({ taskId }) => taskManager.cancel(taskId));
+}

@@ -1,0 +1,45 @@
+import { ipcEvents } from "@main/ipc";
+import { pathExists } from "@main/lib/files";
+import { describeError, logError } from "@main/services/logger";
+import { settingsService } from "@main/services/settings";
+import type { IpcData } from "@shared/ipc";
+import type { AppSettings } from "@shared/types";
+
+interface SideEffect {
+  /** It runs when the patch carries one of these, changed or not. */
+  fields: readonly (keyof AppSettings)[];
+  apply(): unknown;
+  /** What the log says when it fails. */
+  failure: string;
+}
+
+/** In the order in which they run. */
+const SIDE_EFFECTS: readonly SideEffect[] = [];
+
+/** A refused patch changes nothing. A stored one stands, and is announced, whatever its side effects do. */
+export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSettings> {
+  settingsService.update(patch);
+  for (const effect of SIDE_EFFECTS) {
+    if (effect.fields.some((field) => patch[field] !== undefined)) await applyOrLog(effect);
+  }
+
+  // Read afresh: a model takes seconds to reload, and the pages must not lose a change made meanwhile.
+  const settings = settingsService.getAll();
+  ipcEvents.emit("settings:changed", settings);
+  return settings;
+}
+
+export async function libraryStatus(): Promise<IpcData<"library:status">> {
+  const root = settingsService.getAll().libraryRoot;
+  const configured = root !== "";
+  return { configured, exists: configured && (await pathExists(root)), root };
+}
+
+async function applyOrLog({ apply, failure }: SideEffect): Promise<void> {
+  try {
+    await apply();
+  } catch (error) {
+    const { message, stack } = describeError(error);
+    logError("MAIN", `[settings] ${failure}: ${message}`, stack);
+  }
+}
