@@ -1,3 +1,5 @@
+import type { PixelSize } from "@shared/types";
+
 /**
  * Everything that the main process asks of the desktop. Nothing outside `src/shell` knows how the window
  * comes about: `BrowserShell` opens the installed browser, `TestShell` keeps it all in memory.
@@ -49,13 +51,8 @@ export interface Windows {
 }
 
 export interface WindowOptions {
-  size: Size;
-  minSize: Size;
-}
-
-export interface Size {
-  width: number;
-  height: number;
+  size: PixelSize;
+  minSize: PixelSize;
 }
 
 export interface AppWindow {

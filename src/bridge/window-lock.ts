@@ -1,0 +1,70 @@
+/** Makes a browser window behave as an application's window. */
+
+import type { PixelSize } from "@shared/types";
+
+/** With Ctrl or ⌘: editing text, closing the window and quitting. */
+const KEPT_LETTERS = /^[acvxyzwq]$/;
+const KEPT_LETTERS_WITH_SHIFT = /^[vz]$/;
+const EDITING_KEYS = /^(Arrow|Home$|End$|Backspace$|Delete$|Insert$|Enter$)/;
+/** Help, search, reload, address bar, caret browsing, menu, developer tools. */
+const BROWSER_FUNCTION_KEYS = /^F([135-7]|10|12)$/;
+
+/** Nothing may replace the page, and nothing may open another one. */
+export function lockNavigation(): void {
+  navigation.addEventListener("navigate", (event) => {
+    const staysOnPage =
+      event.destination.sameDocument || event.navigationType === "reload" || event.downloadRequest !== null;
+    if (!staysOnPage) event.preventDefault();
+  });
+  window.open = () => null;
+
+  // Unhandled, a dropped file would be opened by the browser.
+  cancel("dragover", () => true);
+  cancel("drop", () => true);
+  cancel("click", opensLinkElsewhere);
+  cancel("auxclick", opensLinkElsewhere);
+  cancel("contextmenu", ({ target }) => !isInside(target, "input, textarea, [contenteditable]"));
+  cancel("keydown", isBrowserShortcut);
+}
+
+export function keepMinimumSize({ width, height }: PixelSize): void {
+  let timer: ReturnType<typeof setTimeout>;
+  addEventListener("resize", () => {
+    // Growing back while the user still drags would fight the mouse.
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      if (outerWidth < width || outerHeight < height) {
+        resizeTo(Math.max(width, outerWidth), Math.max(height, outerHeight));
+      }
+    }, 200);
+  });
+}
+
+/** On the window, after the page's own handlers, so that the page may still use the event. */
+function cancel<Type extends keyof WindowEventMap>(
+  type: Type,
+  when: (event: WindowEventMap[Type]) => boolean,
+) {
+  addEventListener(type, (event) => {
+    if (when(event)) event.preventDefault();
+  });
+}
+
+function opensLinkElsewhere({ target, button, ctrlKey, metaKey, shiftKey }: MouseEvent): boolean {
+  return (button !== 0 || ctrlKey || metaKey || shiftKey) && isInside(target, "a[href]");
+}
+
+function isInside(target: EventTarget | null, selector: string): boolean {
+  return target instanceof Element && target.closest(selector) !== null;
+}
+
+function isBrowserShortcut({ key = "", ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  if (BROWSER_FUNCTION_KEYS.test(key)) return true;
+  // Ctrl with Alt is AltGr, and Alt on a Mac is Option: both type characters or move by words.
+  if (altKey)
+    return !ctrlKey && !navigator.platform.startsWith("Mac") && /^(Arrow(Left|Right)|Home|[a-z])$/.test(key);
+  if (!ctrlKey && !metaKey) return false;
+  if (key === "Delete" && shiftKey) return true;
+  const keptLetters = shiftKey ? KEPT_LETTERS_WITH_SHIFT : KEPT_LETTERS;
+  return !keptLetters.test(key.toLowerCase()) && !EDITING_KEYS.test(key);
+}

@@ -1,0 +1,139 @@
+import type { AppWindow, WindowOptions } from "../desktop-shell";
+import type { PageServer } from "../page-server";
+import { type PageSession, preparePage } from "../prepare-page";
+import { DevTools } from "./devtools";
+import { findBrowser, NO_BROWSER } from "./find-browser.mjs";
+
+export interface BrowserWindowOptions extends WindowOptions {
+  server: PageServer;
+  bridgeSource: string;
+  profileDir: string;
+}
+
+interface Target {
+  targetId: string;
+  type: string;
+  url: string;
+}
+
+interface AttachedPage {
+  targetId: string;
+  session: PageSession;
+}
+
+/** One run of the installed browser, with the one application window that it may show. */
+export class BrowserWindow implements AppWindow {
+  /** The window is gone and so is its browser, whose profile is free again. */
+  readonly closed: Promise<void>;
+  private destroyed = false;
+
+  static async open(options: BrowserWindowOptions): Promise<BrowserWindow> {
+    const { server, bridgeSource, minSize } = options;
+    const executable = findBrowser();
+    if (!executable) throw new Error(NO_BROWSER);
+
+    const browser = new DevTools(executable, browserArguments(options));
+    const prepared = attachToOnlyPage(browser).then(async (page) => {
+      await preparePage(page.session, server.access, bridgeSource, { minSize });
+      return page;
+    });
+    server.holdStartUntil(prepared);
+
+    try {
+      return new BrowserWindow(browser, await prepared, server);
+    } catch (cause) {
+      await browser.close();
+      throw new Error(`无法用 ${executable} 打开窗口`, { cause });
+    }
+  }
+
+  private constructor(
+    private readonly browser: DevTools,
+    private readonly page: AttachedPage,
+    private readonly server: PageServer,
+  ) {
+    this.closed = browser.exited.then(() => {
+      this.destroyed = true;
+    });
+    // On macOS the browser outlives its last window.
+    browser.on<Pick<Target, "targetId">>("Target.detachedFromTarget", ({ targetId }) => {
+      if (targetId === page.targetId) void this.close();
+    });
+  }
+
+  get session(): PageSession {
+    return this.page.session;
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  async focus(): Promise<void> {
+    const { windowId, bounds } = await this.browser.send<{
+      windowId: number;
+      bounds: { windowState: string };
+    }>("Browser.getWindowForTarget", { targetId: this.page.targetId });
+    if (bounds.windowState === "minimized") {
+      await this.browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
+    }
+    await this.session.send("Page.bringToFront");
+  }
+
+  send(channel: string, payload: unknown): void {
+    this.server.send({ kind: "event", channel, payload });
+  }
+
+  showClosing(notice: string): void {
+    this.server.send({ kind: "closing", notice });
+  }
+
+  close(): Promise<void> {
+    this.destroyed = true;
+    return this.browser.close();
+  }
+}
+
+function browserArguments({ server, profileDir, size }: BrowserWindowOptions): string[] {
+  return [
+    `--app=${server.startUrl}`,
+    `--window-size=${size.width},${size.height}`,
+    `--user-data-dir=${profileDir}`,
+    "--no-first-run",
+    "--no-default-browser-check",
+    "--hide-crash-restore-bubble",
+    "--disable-background-networking",
+    "--disable-component-update",
+    "--disable-extensions",
+    "--disable-features=Translate",
+    "--disable-sync",
+    "--password-store=basic",
+    "--use-mock-keychain",
+    // A proxy that leads nowhere: the window reaches loopback alone.
+    "--proxy-server=http://127.0.0.1:9",
+    // The browser's sandbox refuses to run as root.
+    ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+    ...(process.env.GRAVOMI_BROWSER_ARGS?.split(" ") ?? []),
+  ];
+}
+
+/** The first page is the application's; one that appears later in spite of the bridge's lock is closed. */
+function attachToOnlyPage(browser: DevTools): Promise<AttachedPage> {
+  return new Promise((resolve, reject) => {
+    let hasPage = false;
+    browser.on<{ sessionId: string; targetInfo: Target }>(
+      "Target.attachedToTarget",
+      ({ sessionId, targetInfo }) => {
+        const { targetId, type, url } = targetInfo;
+        if (type !== "page" || url.startsWith("devtools:")) return;
+        if (hasPage) browser.send("Target.closeTarget", { targetId }).catch(() => {});
+        else resolve({ targetId, session: browser.session(sessionId) });
+        hasPage = true;
+      },
+    );
+    browser.exited.then(() => reject(new Error("浏览器已退出")));
+    browser
+      .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
+      .catch(reject);
+  });
+}

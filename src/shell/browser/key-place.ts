@@ -1,0 +1,27 @@
+import { createRequire } from "node:module";
+import type { AppInfo } from "../desktop-shell";
+import { type KeyPlace, keyFile } from "../secret-store";
+
+/** The operating system's key store; on a Linux desktop without a secret service, a private file. */
+export function systemKeyPlace({ name, platform, userDataDir }: AppInfo): KeyPlace {
+  if (platform !== "linux") return keyStoreEntry(name);
+
+  // A key in the file has encrypted something, so it stays in use when a secret service appears later.
+  const file = keyFile(userDataDir);
+  if (file.read()) return file;
+  try {
+    const entry = keyStoreEntry(name);
+    entry.read();
+    return entry;
+  } catch {
+    return file;
+  }
+}
+
+function keyStoreEntry(service: string): KeyPlace {
+  // Loaded on first use: most starts need no secret.
+  const { Entry }: typeof import("@napi-rs/keyring") = createRequire(import.meta.url)("@napi-rs/keyring");
+  // Unpinned, Linux would fall back to a store that a restart of the computer empties.
+  const entry = new Entry(service, "secret-key", { linux: { store: "secret-service" } });
+  return { read: () => entry.getPassword(), write: (key) => entry.setPassword(key) };
+}

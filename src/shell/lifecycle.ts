@@ -1,0 +1,57 @@
+import { EventEmitter } from "node:events";
+import { mkdir } from "node:fs/promises";
+import type { Lifecycle, QuitRequest } from "./desktop-shell";
+import { requestSingleInstanceLock } from "./single-instance";
+
+/** The life of the process as both shells have it; they differ in how it ends. */
+export class ProcessLifecycle implements Lifecycle {
+  private readonly events = new EventEmitter();
+
+  constructor(
+    private readonly userDataDir: string,
+    readonly exit: (code: number) => void,
+  ) {}
+
+  requestSingleInstanceLock(): Promise<boolean> {
+    return requestSingleInstanceLock(this.userDataDir, () => this.startedAgain());
+  }
+
+  async whenReady(): Promise<void> {
+    await mkdir(this.userDataDir, { recursive: true });
+  }
+
+  onSecondStart(listener: () => void): void {
+    this.events.on("second-start", listener);
+  }
+
+  onActivate(listener: () => void): void {
+    this.events.on("activate", listener);
+  }
+
+  onAllWindowsClosed(listener: () => void): void {
+    this.events.on("all-windows-closed", listener);
+  }
+
+  onQuitRequest(listener: (request: QuitRequest) => void): void {
+    this.events.on("quit-request", listener);
+  }
+
+  requestQuit(): void {
+    let held = false;
+    const hold = () => {
+      held = true;
+    };
+    this.events.emit("quit-request", { hold } satisfies QuitRequest);
+    if (!held) this.exit(0);
+  }
+
+  /** The process has no dock icon of its own, so starting it again is also how a user activates it. */
+  startedAgain(): void {
+    this.events.emit("second-start");
+    this.events.emit("activate");
+  }
+
+  lastWindowClosed(): void {
+    this.events.emit("all-windows-closed");
+  }
+}
