@@ -1,0 +1,77 @@
+/** What the main process is made of, as ordered lists: a new feature adds its lines here. */
+
+import { shell } from "@shell/index";
+import { registerCommonIpc } from "./ipc/common";
+import { registerLoggerIpc } from "./ipc/logger";
+import { registerRemoteIpc } from "./remote-connection";
+import { dbService } from "./services/db";
+import { embeddingService } from "./services/embedding";
+import { logInfo, logWarn } from "./services/logger";
+import { taskManager, wireTaskEvents } from "./services/task";
+
+type Step = () => unknown;
+
+interface ModelService {
+  /** Never fails: a model that cannot load leaves its capability unavailable. */
+  init(): Promise<unknown>;
+  dispose(): Promise<unknown>;
+}
+
+const MODEL_SERVICES: ModelService[] = [embeddingService];
+
+const CHANNEL_GROUPS: Step[] = [registerCommonIpc, registerRemoteIpc, registerLoggerIpc];
+
+/** An error that a step does not absorb ends the start-up. */
+const START_UP: Step[] = [openDatabase, loadModels, registerChannels, markInterruptedTasks];
+
+/** The lane is drained first, because a running task uses the models and the database. */
+const SHUTDOWN: Step[] = [() => taskManager.drain(), releaseModels, () => dbService.close()];
+
+export async function bootstrap(): Promise<void> {
+  for (const step of START_UP) await step();
+}
+
+let shutdownCompletion: Promise<void> | undefined;
+
+/** The steps run once, however often this is called. */
+export function shutdown(): Promise<void> {
+  shutdownCompletion ??= runEvery(SHUTDOWN);
+  return shutdownCompletion;
+}
+
+function openDatabase(): void {
+  dbService.init(shell.info.userDataDir);
+  logInfo("MAIN", `[bootstrap] 数据库就绪: ${dbService.path}`);
+}
+
+async function loadModels(): Promise<void> {
+  for (const service of MODEL_SERVICES) await service.init();
+}
+
+function registerChannels(): void {
+  for (const register of CHANNEL_GROUPS) register();
+  wireTaskEvents();
+  logInfo("MAIN", "[bootstrap] IPC 注册完成");
+}
+
+function markInterruptedTasks(): void {
+  const { length } = taskManager.markStaleRuns();
+  if (length > 0) logWarn("MAIN", `[bootstrap] 发现 ${length} 个上次未完成的任务，已标记中断`);
+}
+
+async function releaseModels(): Promise<void> {
+  await Promise.allSettled(MODEL_SERVICES.map((service) => service.dispose()));
+}
+
+/** A failing step does not keep the later ones from running; its error is thrown at the end. */
+async function runEvery(steps: Step[]): Promise<void> {
+  const errors: unknown[] = [];
+  for (const step of steps) {
+    try {
+      await step();
+    } catch (error) {
+      errors.push(error);
+    }
+  }
+  if (errors.length > 0) throw errors[0];
+}
