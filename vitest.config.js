@@ -7,8 +7,16 @@ import { common } from "./vite.config.js";
  */
 const project = (name, test) => ({
   ...common,
-  test: { name, testTimeout: 60_000, hookTimeout: 60_000, silent: /** @type {const} */ ("passed-only"), ...test },
+  test: {
+    name,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    silent: /** @type {const} */ ("passed-only"),
+    ...test,
+  },
 });
+
+const withBuiltApp = { globalSetup: "test/kit/build-folder.mjs", setupFiles: "test/kit/setup-cleanup.ts" };
 
 export default defineConfig({
   test: {
@@ -19,8 +27,8 @@ export default defineConfig({
         setupFiles: "test/kit/setup.ts",
       }),
       project("pages", { include: ["src/renderer/**/*.test.{ts,tsx}"], environment: "happy-dom" }),
-      project("app", { include: ["test/app/**/*.test.ts"], globalSetup: "test/kit/build-app.mjs" }),
-      project("e2e", { include: ["test/e2e/**/*.test.ts"], globalSetup: "test/kit/build-app.mjs" }),
+      project("app", { include: ["test/app/**/*.test.ts"], ...withBuiltApp }),
+      project("e2e", { include: ["test/e2e/**/*.test.ts"], ...withBuiltApp }),
     ],
   },
 });

@@ -1,0 +1,46 @@
+/** Installs what is missing. It runs on a fresh clone, so it may use Node's own modules only. */
+
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { findBrowser, NO_BROWSER } from "../../src/shell/browser/find-browser.mjs";
+import { exitOnFailure, fromRoot, run } from "./project.mjs";
+
+export async function setUp({ browser = true } = {}) {
+  await installPackages();
+  if (browser && !findBrowser()) await installBrowser();
+}
+
+/**
+ * Does `work` unless the stamp file says that it was last done for the same `inputs`.
+ * @param {string} stampFile
+ * @param {string} inputs
+ * @param {() => Promise<unknown>} work
+ */
+export async function whenChanged(stampFile, inputs, work) {
+  const stamp = createHash("sha256").update(inputs).digest("hex");
+  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
+  await work();
+  writeFileSync(stampFile, stamp);
+}
+
+async function installPackages() {
+  if (existsSync(fromRoot(".scratch/shared-tree"))) return;
+  // Native packages are compiled for one version of Node's module interface.
+  const inputs = `${process.versions.modules} ${process.arch} ${readFileSync(fromRoot("package-lock.json"))}`;
+  await whenChanged(fromRoot("node_modules", ".installed"), inputs, async () => {
+    console.log("Installing packages; the first time this takes a few minutes…");
+    // On Windows npm is a batch file, which only a shell can run.
+    exitOnFailure(await run("npm", ["ci", "--include=dev"], { shell: process.platform === "win32" }));
+  });
+}
+
+async function installBrowser() {
+  if (!existsSync("/etc/debian_version") || process.getuid?.() !== 0) {
+    console.error(NO_BROWSER);
+    process.exit(1);
+  }
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  exitOnFailure(await run("apt-get", ["update"], { env }));
+  // Without a Chinese font the window shows boxes in place of its text.
+  exitOnFailure(await run("apt-get", ["install", "--yes", "chromium", "fonts-noto-cjk"], { env }));
+}

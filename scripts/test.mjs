@@ -1,0 +1,24 @@
+// Everything that guards the project. With --quick: what needs neither a build nor a browser.
+
+import { exitOnFailure, fromRoot, runNode } from "./lib/project.mjs";
+import { setUp } from "./lib/setup.mjs";
+
+const isQuick = process.argv.includes("--quick");
+const tsc = fromRoot("node_modules/typescript/bin/tsc");
+const biome = fromRoot("node_modules/@biomejs/biome/bin/biome");
+const vitest = fromRoot("node_modules/vitest/vitest.mjs");
+
+const STEPS = {
+  "Types of the main process": [tsc, "-p", "."],
+  "Types of the pages": [tsc, "-p", "src/renderer"],
+  "Types of the tests": [tsc, "-p", "test"],
+  "Lint and format": [biome, "check", "--error-on-warnings"],
+  "Database access": [fromRoot("scripts/check-db-access.mjs")],
+  Tests: [vitest, "run", ...(isQuick ? ["--project=unit", "--project=pages"] : [])],
+};
+
+await setUp({ browser: !isQuick });
+for (const [name, args] of Object.entries(STEPS)) {
+  console.log(`\n▸ ${name}`);
+  exitOnFailure(await runNode(args));
+}
