@@ -1,4 +1,6 @@
-import { ipcHandle } from "@main/ipc";
+import { ipcEvents, ipcHandle } from "@main/ipc";
+import { capabilityStatus } from "@main/ipc/capabilities";
+import { embeddingService } from "@main/services/embedding";
 import {
   completeOnboarding,
   getOnboardingIntent,
@@ -31,6 +33,12 @@ export function registerCommonIpc(): void {
   }));
   ipcHandle("first-run:complete-onboarding", ({ intent }) => completeOnboarding(intent));
 
+  ipcHandle("capabilities:status", capabilityStatus);
+  ipcHandle("embedding:download-model", ({ url }) =>
+    embeddingService.downloadModel(url, (done, total) =>
+      ipcEvents.emit("embedding:download-progress", { done, total }),
+    ),
+  );
   ipcHandle("embedding:pick-model-file", pickModelFile);
 
   ipcHandle("dialog:pick-images", pickImages);

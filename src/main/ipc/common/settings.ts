@@ -1,5 +1,8 @@
 import { ipcEvents } from "@main/ipc";
+import { announceCapabilities } from "@main/ipc/capabilities";
 import { pathExists } from "@main/lib/files";
+import { autoRebuildIfStale } from "@main/modules/embedding";
+import { embeddingService } from "@main/services/embedding";
 import { describeError, logError } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import type { IpcData } from "@shared/ipc";
@@ -13,8 +16,19 @@ interface SideEffect {
   failure: string;
 }
 
+/** Not `embeddingModelId`: the model tier is switched through a channel of its own. */
+const EMBEDDING_FIELDS = ["embeddingProvider", "embeddingCloudConfigs", "embeddingModelPath"] as const;
+
 /** In the order in which they run. */
-const SIDE_EFFECTS: readonly SideEffect[] = [];
+const SIDE_EFFECTS: readonly SideEffect[] = [
+  { fields: EMBEDDING_FIELDS, apply: () => embeddingService.reload(), failure: "重载模型失败" },
+  { fields: EMBEDDING_FIELDS, apply: announceCapabilities, failure: "发送模型状态失败" },
+  {
+    fields: EMBEDDING_FIELDS,
+    apply: () => autoRebuildIfStale("嵌入模型设置变更"),
+    failure: "自动重建图库向量失败",
+  },
+];
 
 /** A refused patch changes nothing. A stored one stands, and is announced, whatever its side effects do. */
 export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSettings> {

@@ -1,0 +1,81 @@
+import { openTestDb } from "@kit/db";
+import { loggedMessages } from "@kit/log";
+import { useTinyModel } from "@kit/models";
+import { request, testShell } from "@kit/shell";
+import { gate } from "@kit/tasks";
+import { embeddingService } from "@main/services/embedding";
+import { taskManager } from "@main/services/task";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { registerCommonIpc } from "./index";
+
+const sentChannels = () => testShell().events.map(({ channel }) => channel);
+
+beforeEach(() => {
+  openTestDb();
+  registerCommonIpc();
+});
+
+afterEach(() => void vi.restoreAllMocks());
+
+it("stores and announces a patch, and loads no model for the tier alone", async () => {
+  const settings = await request("settings:set", { theme: "dark", embeddingModelId: "other" });
+
+  expect(settings).toMatchObject({ theme: "dark", embeddingModelId: "other" });
+  expect(await request("settings:get")).toEqual(settings);
+  expect(testShell().events).toEqual([{ channel: "settings:changed", payload: settings }]);
+});
+
+it("stores and announces nothing of a patch that is refused", async () => {
+  const before = await request("settings:get");
+
+  await expect(request("settings:set", { embeddingProvider: "aliyun", topK: 0 })).rejects.toMatchObject({
+    code: "E_PARAM",
+  });
+
+  expect([await request("settings:get"), sentChannels()]).toEqual([before, []]);
+});
+
+it("loads the chosen provider, tells the pages what it can do, and rebuilds stale vectors", async () => {
+  openTestDb({ images: [{ id: 1 }] });
+  await useTinyModel();
+
+  await request("settings:set", { embeddingProvider: "aliyun" });
+  expect(sentChannels()).toEqual(["capabilities:changed", "settings:changed"]);
+  expect(testShell().events[0]?.payload).toMatchObject({ embedding: { available: false } });
+  expect(taskManager.list()).toEqual([]);
+
+  await request("settings:set", { embeddingProvider: "local-clip-onnx" });
+  expect(await request("capabilities:status")).toMatchObject({
+    embedding: { available: true },
+    superRes: { available: false },
+  });
+  expect(await request("tasks:list")).toMatchObject([{ type: "rebuild-vectors" }]);
+});
+
+it("keeps and announces a patch whose side effect fails", async () => {
+  vi.spyOn(embeddingService, "reload").mockRejectedValue(new Error("内存不足"));
+
+  expect(await request("settings:set", { embeddingModelPath: "/m.onnx" })).toMatchObject({
+    embeddingModelPath: "/m.onnx",
+  });
+
+  expect(sentChannels()).toEqual(["capabilities:changed", "settings:changed"]);
+  expect(loggedMessages("ERROR")).toEqual(["[settings] 重载模型失败: 内存不足"]);
+});
+
+it("does not take back a change that was made while a model loaded", async () => {
+  const loading = gate();
+  vi.spyOn(embeddingService, "reload").mockReturnValue(
+    loading.opened.then(() => embeddingService.getCapability()),
+  );
+
+  const slowChange = request("settings:set", { embeddingModelPath: "/m.onnx" });
+  await request("settings:set", { theme: "dark" });
+  loading.open();
+
+  expect(await slowChange).toMatchObject({ theme: "dark" });
+  expect(testShell().events.at(-1)).toMatchObject({
+    channel: "settings:changed",
+    payload: { theme: "dark" },
+  });
+});
