@@ -1,0 +1,102 @@
+// The pages never read the disk: they show files through `gravomi-file` addresses, which are answered here
+// for a few folders and refused everywhere else.
+import { resolve } from "node:path";
+import { fileResponse } from "@main/lib/file-response";
+import { pathExists } from "@main/lib/files";
+import { isPathInside } from "@main/services/lan-path-guard";
+import { libraryService } from "@main/services/library";
+import { describeError, logError, logWarn } from "@main/services/logger";
+import { proxyService } from "@main/services/proxy";
+import { thumbnailService } from "@main/services/thumbnail";
+import { errorMessage } from "@shared/errors";
+import { shell } from "@shell/index";
+
+const MAX_LOGGED_FAILURES = 1000;
+const FAILURE_BODIES = { 403: "Forbidden", 500: "Internal Error" } as const;
+
+type FailureStatus = keyof typeof FAILURE_BODIES;
+
+interface Place {
+  holds(path: string): boolean | Promise<boolean>;
+  serve(path: string): Promise<Response>;
+  /** What the log says when a file of this place cannot be read. */
+  failure: string;
+}
+
+/** In the order in which they are tried. */
+const PLACES: readonly Place[] = [
+  { holds: isInLibrary, serve: serveLibraryFile, failure: "本地文件读取失败" },
+  { holds: isInFallbackProxyFolder, serve: fileResponse, failure: "本地代理图读取失败" },
+];
+
+export function registerFileProtocol(): void {
+  const failures = new FailureLog();
+  shell.bridge.handleFileScheme(async ({ url }) => {
+    try {
+      // Normalised once, so that the file that is read is the one that was judged: the system takes a ".."
+      // behind a link to another folder than the text says.
+      return await answer(resolve(pathOfFileUrl(url)), failures);
+    } catch (error) {
+      const { message, stack } = describeError(error);
+      logError("MAIN", `[gravomi-file] 协议处理异常 url=${url}: ${message}`, stack);
+      return failureResponse(500);
+    }
+  });
+}
+
+/** A drive letter arrives behind a slash ("/D:/…"); a network share keeps its two slashes. */
+export function pathOfFileUrl(url: string): string {
+  return decodeURIComponent(new URL(url).pathname).replace(/^\/(?=[a-z]:\/)/i, "");
+}
+
+async function answer(path: string, failures: FailureLog): Promise<Response> {
+  for (const place of PLACES) {
+    if (!(await place.holds(path))) continue;
+    try {
+      return await place.serve(path);
+    } catch (error) {
+      failures.warnOnce(500, `${place.failure}（${errorMessage(error)}）`, path);
+      return failureResponse(500);
+    }
+  }
+  failures.warnOnce(403, libraryService.isConfigured() ? "路径不在图库目录内" : "尚未配置图库根目录", path);
+  return failureResponse(403);
+}
+
+function isInLibrary(path: string): boolean {
+  return libraryService.isConfigured() && libraryService.isInsideLibrary(path);
+}
+
+/** Older libraries hold their thumbnails as JPEG files. */
+async function serveLibraryFile(path: string): Promise<Response> {
+  try {
+    return await fileResponse(path);
+  } catch (error) {
+    const legacyPath = thumbnailService.legacyThumbPath(path);
+    if (!legacyPath || (await pathExists(path)) || !(await pathExists(legacyPath))) throw error;
+    if (!isInLibrary(legacyPath)) throw error;
+    return fileResponse(legacyPath);
+  }
+}
+
+function isInFallbackProxyFolder(path: string): boolean {
+  const folder = proxyService.fallbackProxyRoot();
+  return isPathInside(path, folder) && !isPathInside(folder, path);
+}
+
+function failureResponse(status: FailureStatus): Response {
+  return new Response(FAILURE_BODIES[status], { status });
+}
+
+/** A grid asks for the same missing thumbnail again and again, which must not fill the log. */
+class FailureLog {
+  private readonly logged = new Set<string>();
+
+  warnOnce(status: FailureStatus, reason: string, path: string): void {
+    const failure = `${status}:${path}`;
+    if (this.logged.has(failure)) return;
+    if (this.logged.size >= MAX_LOGGED_FAILURES) this.logged.clear();
+    this.logged.add(failure);
+    logWarn("MAIN", `[gravomi-file] ${status} ${reason}: ${path}`);
+  }
+}
