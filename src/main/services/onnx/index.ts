@@ -1,0 +1,2 @@
+export { OnnxModel } from "./onnx-model";
+export type { OnnxTensor } from "./protocol";

@@ -1,0 +1,20 @@
+/** The messages between an `OnnxModel` and its thread, which answers them one by one, in order. */
+import type { InferenceSession } from "onnxruntime-node";
+
+export interface OnnxTensor<Data = Float32Array | BigInt64Array> {
+  data: Data;
+  dims: readonly number[];
+}
+
+export type OnnxRequest =
+  | { type: "load"; runtimePath: string; modelPath: string; options: InferenceSession.SessionOptions }
+  | { type: "run"; feeds: Record<string, OnnxTensor> }
+  | { type: "release" };
+
+export interface OnnxResults {
+  load: { inputNames: readonly string[] };
+  run: OnnxTensor<Float32Array>;
+  release: undefined;
+}
+
+export type OnnxReply = { result: unknown } | { error: string };

@@ -1,0 +1,53 @@
+// The thread of one `OnnxModel`. It is started from this file's text, so it is plain JavaScript and
+// requires nothing of the application.
+/** @import { OnnxRequest, OnnxResults, OnnxTensor } from "./protocol" */
+const { parentPort } = require("node:worker_threads");
+
+/** @type {typeof import("onnxruntime-node")} */
+let runtime;
+/** @type {import("onnxruntime-node").InferenceSession} */
+let session;
+let lastAnswer = Promise.resolve();
+
+parentPort?.on("message", (/** @type {OnnxRequest} */ request) => {
+  lastAnswer = lastAnswer.then(() => answer(request));
+});
+
+/** @param {OnnxRequest} request */
+async function answer(request) {
+  try {
+    parentPort?.postMessage({ result: await perform(request) });
+  } catch (error) {
+    parentPort?.postMessage({ error: error instanceof Error ? error.message : String(error) });
+  }
+}
+
+/** @param {OnnxRequest} request */
+async function perform(request) {
+  switch (request.type) {
+    case "load":
+      runtime = require(request.runtimePath);
+      session = await runtime.InferenceSession.create(request.modelPath, request.options);
+      return { inputNames: session.inputNames };
+    case "run":
+      return run(request.feeds);
+    case "release":
+      return session.release();
+  }
+}
+
+/**
+ * @param {Record<string, OnnxTensor>} feeds
+ * @returns {Promise<OnnxResults["run"]>}
+ */
+async function run(feeds) {
+  const tensors = Object.entries(feeds).map(([name, { data, dims }]) => [
+    name,
+    new runtime.Tensor(data instanceof Float32Array ? "float32" : "int64", data, dims),
+  ]);
+  const [output] = Object.values(
+    await session.run(Object.fromEntries(tensors), session.outputNames.slice(0, 1)),
+  );
+  if (!(output?.data instanceof Float32Array)) throw new Error("模型的输出不是 32 位浮点数");
+  return { data: output.data, dims: output.dims };
+}
