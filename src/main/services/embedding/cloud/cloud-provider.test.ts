@@ -1,0 +1,105 @@
+import { randomBytes } from "node:crypto";
+import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
+import type { EmbeddingCloudProvider } from "@shared/types";
+import { afterEach, expect, it, vi } from "vitest";
+import { CloudApiProvider } from "./cloud-provider";
+import { signTencentTC3 } from "./tencent-signature";
+
+const ANSWERED = [3, 4, ...Array(510).fill(0)];
+const NORMALISED = Float32Array.from(ANSWERED, (value) => value / 5);
+const PNG = Buffer.from([0x89, 0x50, 1, 2]);
+const PNG_URI = "data:image/png;base64,iVABAg==";
+const model = "multimodal-embedding-v1";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+async function connect(
+  provider: EmbeddingCloudProvider,
+  answer: () => Response | Promise<Response> = () => cloudAnswers[provider](ANSWERED),
+) {
+  const { endpoint, requests } = await startEmbeddingCloud(answer);
+  const cloud = new CloudApiProvider({
+    provider,
+    apiKey: " key ",
+    apiSecret: "secret",
+    endpoint: ` ${endpoint} `,
+  });
+  return { cloud, requests };
+}
+
+it.each([
+  ["volcengine", [PNG_URI]],
+  ["aliyun", { image: PNG_URI }],
+] as const)("asks %s for images and texts with the key as bearer", async (provider, imageInput) => {
+  const { cloud, requests } = await connect(provider);
+
+  expect([await cloud.embedImage(PNG), await cloud.embedText(" 狗 ")]).toEqual([NORMALISED, NORMALISED]);
+  await expect(cloud.embedText(" ")).rejects.toThrow("文本不能为空");
+
+  const headers = { authorization: "Bearer key", "content-type": "application/json" };
+  expect(requests).toMatchObject([
+    { headers, body: JSON.stringify({ model, input: imageInput }) },
+    { headers, body: JSON.stringify({ model, input: { text: "狗" } }) },
+  ]);
+});
+
+it("signs for Tencent the very text that it sends, and takes no texts", async () => {
+  vi.setSystemTime(1_700_000_000_000);
+  const { cloud, requests } = await connect("tencent");
+
+  expect(await cloud.embedImage(PNG)).toEqual(NORMALISED);
+  await expect(cloud.embedText("dog")).rejects.toThrow("tencent 暂不支持文本嵌入");
+
+  const body = JSON.stringify({ Model: "hunyuan-embedding", Input: PNG_URI });
+  const call = { service: "hunyuan", action: "GetEmbedding", version: "2023-09-01", payload: body };
+  const signed = await signTencentTC3({ secretId: "key", secretKey: "secret", host: "127.0.0.1", ...call });
+  const headers = {
+    authorization: signed.Authorization,
+    "x-tc-action": call.action,
+    "x-tc-version": call.version,
+  };
+  expect(requests).toMatchObject([{ headers, body }]);
+});
+
+it.each([
+  ["image/webp", "RIFF"],
+  ["image/jpeg", "II*\0"],
+])("sends a large image whole, as %s", async (mime, start) => {
+  const { cloud, requests } = await connect("aliyun");
+  const bytes = Buffer.concat([Buffer.from(start), randomBytes(2_000_000)]);
+
+  await cloud.embedImage(bytes);
+
+  const isWhole =
+    JSON.parse(requests[0]!.body).input.image === `data:${mime};base64,${bytes.toString("base64")}`;
+  expect(isWhole).toBe(true);
+});
+
+it.each<[EmbeddingCloudProvider, Response, string]>([
+  ["aliyun", new Response("x".repeat(500), { status: 401 }), `阿里云 API 错误 (401): ${"x".repeat(200)}`],
+  ["aliyun", Response.json({ message: "欠费" }), "阿里云 API 返回异常: 欠费"],
+  ["aliyun", Response.json({ output: {} }), '阿里云 API 返回异常: {"output":{}}'],
+  ["volcengine", Response.json({ error: { message: "限流" } }), "火山 API 错误: 限流"],
+  ["volcengine", cloudAnswers.volcengine([]), "火山 API 返回空向量"],
+  ["tencent", Response.json({ Response: { Error: { Code: "X" } } }), '腾讯云 API 错误: {"Code":"X"}'],
+  ["tencent", cloudAnswers.tencent([{ Embedding: ANSWERED }]), "腾讯云 API 返回空向量"],
+])("reports a failure of %s (%#)", async (provider, answer, message) => {
+  const { cloud } = await connect(provider, () => answer);
+  await expect(cloud.embedImage(PNG)).rejects.toMatchObject({ message });
+});
+
+it("leaves a zero vector as it is", async () => {
+  const { cloud } = await connect("aliyun", () => cloudAnswers.aliyun([0, 0]));
+  expect(await cloud.embedImage(PNG)).toEqual(Float32Array.of(0, 0));
+});
+
+it("gives up on a vendor that never answers", async () => {
+  const timeLimit = new AbortController();
+  vi.spyOn(AbortSignal, "timeout").mockReturnValue(timeLimit.signal);
+  const { cloud } = await connect("volcengine", () => new Promise(() => timeLimit.abort()));
+
+  await expect(cloud.embedImage(PNG)).rejects.toThrow("火山 API 请求超时（120 秒）");
+});

@@ -1,0 +1,86 @@
+import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
+import type { EmbeddingCloudProvider } from "@shared/types";
+import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
+import { imagePayload } from "./image-payload";
+import { type Access, type Answer, DEFAULT_MODELS, VENDORS, type Vendor } from "./vendors";
+
+export interface CloudApiProviderOptions {
+  provider: EmbeddingCloudProvider;
+  /** For Tencent the SecretId. */
+  apiKey: string;
+  apiSecret?: string;
+  endpoint?: string;
+  modelName?: string;
+}
+
+/** Long enough for eight large images to share a slow uplink. */
+const REQUEST_LIMIT_SECONDS = 120;
+const ERROR_BODY_CHARS = 200;
+
+/** One vendor's embedding service. Every image and every text costs one request. */
+export class CloudApiProvider implements EmbeddingProvider, TextEmbedder {
+  readonly id: string;
+  readonly dim = EMBEDDING.dim;
+  readonly ready = true;
+  private readonly provider: EmbeddingCloudProvider;
+  private readonly vendor: Vendor;
+  private readonly access: Access;
+  private readonly model: string;
+
+  constructor({ provider, apiKey, apiSecret = "", endpoint = "", modelName = "" }: CloudApiProviderOptions) {
+    this.id = `cloud-${provider}`;
+    this.provider = provider;
+    this.vendor = VENDORS[provider];
+    this.access = {
+      apiKey: apiKey.trim(),
+      apiSecret: apiSecret.trim(),
+      endpoint: endpoint.trim() || CLOUD_ENDPOINTS[provider],
+    };
+    this.model = modelName.trim() || DEFAULT_MODELS[provider];
+  }
+
+  get supportsText(): boolean {
+    return this.vendor.textBody !== undefined;
+  }
+
+  async init(): Promise<void> {
+    if (!this.access.apiKey) throw new Error("未配置 API Key");
+    if (this.provider === "tencent" && !this.access.apiSecret) {
+      throw new Error("腾讯云需要同时配置 AccessKeyId 和 SecretKey");
+    }
+  }
+
+  async embedImage(bytes: Buffer): Promise<Float32Array> {
+    return this.request(await imagePayload(bytes, (dataUri) => this.vendor.imageBody(this.model, dataUri)));
+  }
+
+  async embedText(text: string): Promise<Float32Array> {
+    if (!text.trim()) throw new Error("文本不能为空");
+    if (!this.vendor.textBody) throw new Error(`${this.provider} 暂不支持文本嵌入`);
+    return this.request(JSON.stringify(this.vendor.textBody(this.model, text.trim())));
+  }
+
+  async dispose(): Promise<void> {}
+
+  private async request(payload: string | Blob): Promise<Float32Array> {
+    const { ok, status, body } = await this.post(payload);
+    if (!ok) throw new Error(`${this.vendor.name} API 错误 (${status}): ${body.slice(0, ERROR_BODY_CHARS)}`);
+    const answer: Answer = JSON.parse(body) ?? {};
+    return l2Normalize(Float32Array.from(this.vendor.readVector(answer)));
+  }
+
+  private async post(body: string | Blob) {
+    const headers = {
+      "Content-Type": "application/json",
+      ...(await this.vendor.authorize(this.access, body)),
+    };
+    const signal = AbortSignal.timeout(REQUEST_LIMIT_SECONDS * 1000);
+    try {
+      const response = await fetch(this.access.endpoint, { method: "POST", headers, body, signal });
+      return { ok: response.ok, status: response.status, body: await response.text() };
+    } catch (error) {
+      if (!signal.aborted) throw error;
+      throw new Error(`${this.vendor.name} API 请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
+    }
+  }
+}

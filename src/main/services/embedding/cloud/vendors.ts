@@ -1,0 +1,98 @@
+/** What each vendor's embedding service is sent, and where its answer holds the vector. */
+import type { EmbeddingCloudProvider } from "@shared/types";
+import { signTencentTC3 } from "./tencent-signature";
+
+export interface Access {
+  apiKey: string;
+  apiSecret: string;
+  endpoint: string;
+}
+
+export interface Vendor {
+  /** As the user reads it in messages. */
+  name: string;
+  imageBody(model: string, dataUri: string): object;
+  textBody?(model: string, text: string): object;
+  authorize(access: Access, payload: string | Blob): Promise<Record<string, string>>;
+  /** Throws the vendor's own error where the answer has one. */
+  readVector(answer: Answer): number[];
+}
+
+/** The members that are read of the three vendors' answers. */
+export interface Answer {
+  data?: { embedding?: unknown }[];
+  error?: { message?: string };
+  output?: { embeddings?: { embedding?: unknown }[] };
+  message?: string;
+  Response?: { Data?: unknown; Error?: { Message?: string } };
+}
+
+export const DEFAULT_MODELS: Record<EmbeddingCloudProvider, string> = {
+  volcengine: "multimodal-embedding-v1",
+  aliyun: "multimodal-embedding-v1",
+  tencent: "hunyuan-embedding",
+};
+
+export const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
+  volcengine: {
+    name: "火山",
+    imageBody: (model, dataUri) => ({ model, input: [dataUri] }),
+    textBody: (model, text) => ({ model, input: { text } }),
+    authorize: asBearer,
+    readVector({ data, error }) {
+      if (error) throw new Error(`火山 API 错误: ${error.message || JSON.stringify(error)}`);
+      const vector = data?.[0]?.embedding;
+      if (!isVector(vector)) throw new Error("火山 API 返回空向量");
+      return vector;
+    },
+  },
+
+  aliyun: {
+    name: "阿里云",
+    imageBody: (model, image) => ({ model, input: { image } }),
+    textBody: (model, text) => ({ model, input: { text } }),
+    authorize: asBearer,
+    readVector(answer) {
+      const vector = answer.output?.embeddings?.[0]?.embedding;
+      if (!isVector(vector))
+        throw new Error(`阿里云 API 返回异常: ${answer.message || JSON.stringify(answer)}`);
+      return vector;
+    },
+  },
+
+  tencent: {
+    name: "腾讯云",
+    imageBody: (model, dataUri) => ({ Model: model, Input: dataUri }),
+    async authorize({ apiKey, apiSecret, endpoint }, payload) {
+      if (!apiSecret) throw new Error("腾讯云缺少 SecretKey");
+      return signTencentTC3({
+        secretId: apiKey,
+        secretKey: apiSecret,
+        host: new URL(endpoint).hostname,
+        service: "hunyuan",
+        payload,
+        action: "GetEmbedding",
+        version: "2023-09-01",
+      });
+    },
+    readVector(answer) {
+      const { Data: vector, Error: error } = answer.Response ?? {};
+      if (error) throw new Error(`腾讯云 API 错误: ${error.Message || JSON.stringify(error)}`);
+      if (!isVector(vector)) throw new Error("腾讯云 API 返回空向量");
+      return vector;
+    },
+  },
+};
+
+export function assertCloudProvider(provider: string): asserts provider is EmbeddingCloudProvider {
+  if (!Object.hasOwn(VENDORS, provider)) throw new Error(`不支持的云端提供商: ${provider}`);
+}
+
+async function asBearer({ apiKey }: Access): Promise<Record<string, string>> {
+  return { Authorization: `Bearer ${apiKey}` };
+}
+
+/** Anything but numbers would be stored as NaN and never match a duplicate. */
+function isVector(value: unknown): value is number[] {
+  return Array.isArray(value) && value.length > 0 && value.every(Number.isFinite);
+}

@@ -1,0 +1,3 @@
+export type { AssetKind } from "./model-files";
+export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
+export { forgetOtherSpecVersion, getStoredSpecVersion, storeSpecVersion } from "./spec-version";

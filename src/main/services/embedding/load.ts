@@ -1,0 +1,127 @@
+/** Builds the model that the settings choose. A load never throws: its capability says what went wrong. */
+import { logInfo, logWarn } from "@main/services/logger";
+import { settingsService } from "@main/services/settings";
+import {
+  DEFAULT_EMBEDDING_MODEL_ID,
+  EMBEDDING,
+  type EmbeddingModelSpec,
+  getEmbeddingModelSpec,
+} from "@shared/constants";
+import { errorMessage } from "@shared/errors";
+import type { AppSettings, EmbeddingCapability } from "@shared/types";
+import { CloudApiProvider } from "./cloud/cloud-provider";
+import { assertCloudProvider } from "./cloud/vendors";
+import { openImageTower, openTextTower } from "./local/open-towers";
+import { findDownloaded, findTokenizerFiles, findVisionFile } from "./model-files";
+import type { EmbeddingProvider, TextEmbedder } from "./provider";
+import { selectedSpecVersion, selectedTierId, usesLocalProvider } from "./selection";
+
+export interface LoadedModel {
+  kind: "local" | "cloud";
+  provider: EmbeddingProvider;
+  textEmbedder: TextEmbedder | null;
+  /** Of this model, whatever the settings have come to say since. */
+  specVersion: string;
+}
+
+interface LoadOutcome {
+  model: LoadedModel | null;
+  capability: EmbeddingCapability;
+}
+
+const CLOUD_TEXT_LANGUAGES = ["zh", "en"];
+
+export async function loadSelectedModel(keptInputSize: number): Promise<LoadOutcome> {
+  let modelId = DEFAULT_EMBEDDING_MODEL_ID;
+  try {
+    const settings = settingsService.getAll();
+    modelId = selectedTierId(settings);
+    return await (usesLocalProvider(settings) ? initLocal(settings) : initCloud(settings));
+  } catch (error) {
+    return withoutModel(unavailable(`模型加载失败：${errorMessage(error)}`, modelId, keptInputSize));
+  }
+}
+
+export function unavailable(reason: string, modelId: string, inputSize: number): EmbeddingCapability {
+  return {
+    available: false,
+    dim: EMBEDDING.dim,
+    modelId,
+    textAvailable: false,
+    textLanguages: [],
+    inputSize,
+    reason,
+  };
+}
+
+async function initLocal(settings: AppSettings): Promise<LoadOutcome> {
+  const tier = getEmbeddingModelSpec(settings.embeddingModelId);
+  const visionPath = findVisionFile(tier, settings.embeddingModelPath);
+  if (!visionPath)
+    return withoutModel(unavailable(`模型文件未下载（${tier.label}）`, tier.id, tier.inputSize));
+
+  const provider = await openImageTower(tier, visionPath);
+  const textEmbedder = await initLocalText(tier);
+  const textState = textEmbedder ? "on" : "off";
+  logInfo("MAIN", `[embedding] 本地模型加载成功：${tier.id}（dim=${provider.dim}，文本塔=${textState}）`);
+  const specVersion = selectedSpecVersion(settings);
+  return withModel(
+    { kind: "local", provider, textEmbedder, specVersion },
+    tier.textLanguages,
+    tier.inputSize,
+  );
+}
+
+/** Images work without a text tower, so its failure fails nothing else. */
+async function initLocalText(tier: EmbeddingModelSpec): Promise<TextEmbedder | null> {
+  const textPath = findDownloaded(tier.text);
+  const tokenizerFiles = findTokenizerFiles(tier);
+  if (!textPath || !tokenizerFiles) return null;
+  try {
+    return await openTextTower(tier, textPath, tokenizerFiles);
+  } catch (error) {
+    logWarn("MAIN", `[embedding] 文本塔加载失败，零样本打标不可用：${errorMessage(error)}`);
+    return null;
+  }
+}
+
+async function initCloud(settings: AppSettings): Promise<LoadOutcome> {
+  const vendorId = settings.embeddingProvider;
+  assertCloudProvider(vendorId);
+  const { apiKey = "", apiSecret, apiEndpoint, modelName } = settings.embeddingCloudConfigs[vendorId] ?? {};
+  const provider = new CloudApiProvider({
+    provider: vendorId,
+    apiKey,
+    apiSecret,
+    endpoint: apiEndpoint,
+    modelName,
+  });
+  await provider.init();
+
+  logInfo("MAIN", `[embedding] 云端模型加载成功：${provider.id}（dim=${provider.dim}）`);
+  const textEmbedder = provider.supportsText ? provider : null;
+  const specVersion = selectedSpecVersion(settings);
+  return withModel(
+    { kind: "cloud", provider, textEmbedder, specVersion },
+    CLOUD_TEXT_LANGUAGES,
+    EMBEDDING.inputSize,
+  );
+}
+
+function withModel(model: LoadedModel, textLanguages: readonly string[], inputSize: number): LoadOutcome {
+  const textAvailable = model.textEmbedder !== null;
+  const capability = {
+    available: true,
+    dim: model.provider.dim,
+    modelId: model.provider.id,
+    textAvailable,
+    textLanguages: textAvailable ? [...textLanguages] : [],
+    inputSize,
+  };
+  return { model, capability };
+}
+
+function withoutModel(capability: EmbeddingCapability): LoadOutcome {
+  logWarn("MAIN", `[embedding] ${capability.reason}`);
+  return { model: null, capability };
+}

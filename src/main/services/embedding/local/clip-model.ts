@@ -1,0 +1,10 @@
+import { OnnxModel } from "@main/services/onnx";
+
+/** Two threads leave the seller's machine usable while a whole library is embedded. */
+export function loadClipModel(modelPath: string): Promise<OnnxModel> {
+  return OnnxModel.load(modelPath, {
+    executionProviders: ["cpu"],
+    interOpNumThreads: 2,
+    intraOpNumThreads: 2,
+  });
+}

@@ -1,0 +1,99 @@
+import { sharp } from "@main/lib/sharp";
+import { expect, it } from "vitest";
+import { normalizeImageContent } from "./normalize-content";
+
+type Rect = [x: number, y: number, width: number, height: number, fill: string];
+
+const RED = "rgb(200,30,30)";
+const grey = (level: number) => `rgb(${level},${level},${level})`;
+
+/** As large as the sample unless told otherwise, so that no resampling blurs the limits under test. */
+function draw(background: string, rects: Rect[], [width, height] = [128, 128]) {
+  const shapes = [[0, 0, width, height, background], ...rects].map(
+    ([x, y, w, h, fill]) => `<rect x="${x}" y="${y}" width="${w}" height="${h}" fill="${fill}"/>`,
+  );
+  return sharp(Buffer.from(`<svg width="${width}" height="${height}">${shapes.join("")}</svg>`)).png();
+}
+
+async function normalize(image: ReturnType<typeof draw>) {
+  const normalized = await normalizeImageContent(await image.toBuffer());
+  const { data, info } = await sharp(normalized).raw().toBuffer({ resolveWithObject: true });
+  const at = (x: number, y: number) => [...data.subarray((y * info.width + x) * 3).subarray(0, 3)];
+  return { at, ...(await sharp(normalized).metadata()) };
+}
+
+it("centres the content with its margin on a white square", async () => {
+  const { at, ...image } = await normalize(draw("rgb(180,220,240)", [[20, 12, 81, 96, RED]]));
+
+  expect(image).toMatchObject({ format: "png", width: 100, height: 100, channels: 3 });
+  const [white, margin, red] = [
+    [255, 255, 255],
+    [180, 220, 240],
+    [200, 30, 30],
+  ];
+  expect([7, 8, 10, 90, 92, 93].map((x) => at(x, 50))).toEqual([white, margin, red, red, margin, white]);
+});
+
+const design: Rect[] = [[120, 40, 160, 120, RED]];
+
+it.each([
+  ["transparent", () => draw("none", design, [400, 200])],
+  ["greyscale", () => draw("#eee", design, [400, 200]).removeAlpha().toColourspace("b-w")],
+  ["transparent greyscale", () => draw("none", design, [400, 200]).toColourspace("b-w")],
+  ["16-bit", () => draw("none", design, [400, 200]).toColourspace("rgb16")],
+  ["CMYK", () => draw("#fff", design, [400, 200]).removeAlpha().toColourspace("cmyk").jpeg()],
+  ["rotation-tagged", () => draw("#fff", design, [400, 200]).withMetadata({ orientation: 6 })],
+])("cuts a %s design out as it is stored", async (_, image) => {
+  const { at, width, height, channels, depth, orientation } = await normalize(image());
+
+  expect([height, channels, depth, orientation]).toEqual([width, 3, "uchar", undefined]);
+  expect(width).toBeGreaterThanOrEqual(164);
+  expect(width).toBeLessThan(180);
+  expect(at(80, 8)).toEqual([255, 255, 255]);
+  expect(at(12, 80)[1]).toBeLessThan(130);
+});
+
+it.each<[string, Rect[], boolean]>([
+  ["a plain background", [], false],
+  ["a mark below 3 % of the area", [[60, 60, 18, 18, RED]], false],
+  ["a mark above 3 % of the area", [[60, 60, 19, 19, RED]], true],
+  [
+    "content that reaches all borders",
+    [
+      [0, 60, 128, 8, RED],
+      [60, 0, 8, 128, RED],
+    ],
+    false,
+  ],
+  ["content 30 away from the background", [[30, 30, 60, 60, grey(130)]], false],
+  ["content 31 away from the background", [[30, 30, 60, 60, grey(131)]], true],
+  [
+    "corners 14 apart",
+    [
+      [30, 30, 60, 60, RED],
+      [120, 120, 8, 8, grey(114)],
+    ],
+    true,
+  ],
+  [
+    "corners 15 apart",
+    [
+      [30, 30, 60, 60, RED],
+      [120, 120, 8, 8, grey(115)],
+    ],
+    false,
+  ],
+])("decides on %s", async (_, rects, isCutOut) => {
+  const bytes = await draw(grey(100), rects).toBuffer();
+  expect((await normalizeImageContent(bytes)) !== bytes).toBe(isCutOut);
+});
+
+it("handles a strip that is lower than a corner patch", async () => {
+  const { width, height } = await normalize(draw("#fff", [[40, 0, 40, 4, RED]], [128, 4]));
+  expect([width, height]).toEqual([44, 44]);
+});
+
+it("hands back bytes that are no image", async () => {
+  const bytes = Buffer.from("not-an-image");
+  expect(await normalizeImageContent(bytes)).toBe(bytes);
+});
