@@ -1,0 +1,48 @@
+import {
+  Book,
+  createLucideIcon,
+  Download,
+  House,
+  LayoutGrid,
+  type LucideIcon,
+  Maximize2,
+  MessageSquareMore,
+  Scissors,
+  Settings,
+  ShieldCheck,
+  SquareActivity,
+  Tag,
+} from "lucide-react";
+
+const Dedupe = createLucideIcon("dedupe", [
+  ["circle", { cx: "6", cy: "6", r: "3", key: "first" }],
+  ["circle", { cx: "18", cy: "18", r: "3", key: "second" }],
+  ["path", { d: "M13 6h5v5M6 13v5h5M10.5 10.5l3 3", key: "links" }],
+]);
+
+const Compress = createLucideIcon("compress", [
+  ["rect", { x: "3", y: "3", width: "18", height: "18", rx: "2", key: "frame" }],
+  ["path", { d: "M12 8v8", opacity: "0.4", key: "line" }],
+  ["path", { d: "m9 10 3-3 3 3M9 14l3 3 3-3", key: "chevrons" }],
+]);
+
+const DRAWINGS: Record<string, LucideIcon> = {
+  home: House,
+  gallery: LayoutGrid,
+  import: Download,
+  dedupe: Dedupe,
+  infringement: ShieldCheck,
+  convert: Maximize2,
+  superres: SquareActivity,
+  compress: Compress,
+  removebg: Scissors,
+  labels: Tag,
+  manual: Book,
+  feedback: MessageSquareMore,
+  settings: Settings,
+};
+
+export function ModuleIcon({ icon }: { icon: string }) {
+  const Drawing = DRAWINGS[icon];
+  return Drawing ? <Drawing className="size-4 shrink-0" /> : <span className="size-4 shrink-0" />;
+}

@@ -1,0 +1,60 @@
+import { clsx } from "clsx";
+import { ChevronDown } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+
+interface FieldLook {
+  size?: "sm" | "md";
+  invalid?: boolean;
+}
+
+type FieldProps<Tag extends "input" | "select"> = Omit<ComponentProps<Tag>, "size"> & FieldLook;
+
+const SMALL = "h-7 px-2 text-xs";
+
+/** As wide as its container, unless `className` gives a width. */
+export function TextField({ size, invalid, className, ...props }: FieldProps<"input">) {
+  return (
+    <input
+      autoComplete="off"
+      spellCheck={false}
+      aria-invalid={invalid || undefined}
+      className={clsx("field", size === "sm" && SMALL, className)}
+      {...props}
+    />
+  );
+}
+
+export function TextArea({ className, ...props }: ComponentProps<"textarea">) {
+  return <textarea spellCheck={false} className={clsx("field block h-auto py-1.5", className)} {...props} />;
+}
+
+/** The system's own list, with `option` children. `className` sizes and places the whole control. */
+export function Select({ size, invalid, className, ...props }: FieldProps<"select">) {
+  return (
+    <span className={clsx("relative inline-flex items-center", className)}>
+      <select
+        aria-invalid={invalid || undefined}
+        className={clsx("field peer appearance-none truncate pr-7", size === "sm" && SMALL)}
+        {...props}
+      />
+      <ChevronDown className="pointer-events-none absolute right-2 size-3.5 text-gray-500 peer-disabled:opacity-50" />
+    </span>
+  );
+}
+
+interface FieldLabelProps {
+  label: ReactNode;
+  className?: string;
+  /** The control that the label names. */
+  children: ReactNode;
+}
+
+export function FieldLabel({ label, className, children }: FieldLabelProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
+    <label className={clsx("flex flex-col gap-1", className)}>
+      <span className="text-xs font-medium text-gray-400">{label}</span>
+      {children}
+    </label>
+  );
+}

@@ -1,0 +1,11 @@
+export { Badge, CountBadge, type Tone } from "./badge";
+export { Button, type ButtonProps, buttonClass, IconButton } from "./button";
+export { Checkbox, Radio } from "./choice";
+export { ConfirmDialog } from "./confirm-dialog";
+export { Dialog } from "./dialog";
+export { FieldLabel, Select, TextArea, TextField } from "./field";
+export { Menu, MenuItem } from "./menu";
+export { Popover } from "./popover";
+export { Loading, ProgressBar, Spinner } from "./progress";
+export { SegmentedControl } from "./segmented-control";
+export { Tooltip } from "./tooltip";

@@ -1,0 +1,29 @@
+import { clsx } from "clsx";
+import { Popover as Primitive } from "radix-ui";
+import type { ReactElement } from "react";
+
+interface PopoverProps extends Primitive.PopoverContentProps {
+  /** The button that opens and closes the panel. */
+  trigger: ReactElement;
+  /** With `onOpenChange`, for a caller that opens the panel in further ways. */
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+}
+
+/** A panel beside a button, closed by Escape or a click elsewhere. It has no padding of its own. */
+export function Popover({ trigger, open, onOpenChange, className, ...props }: PopoverProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          sideOffset={6}
+          collisionPadding={8}
+          hideWhenDetached
+          className={clsx("floating z-150 animate-fade-in", className)}
+          {...props}
+        />
+      </Primitive.Portal>
+    </Primitive.Root>
+  );
+}
