@@ -1,0 +1,20 @@
+const DATABASE_TIME = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}:\d{2}$/;
+
+/**
+ * Turns a time that the database stamped in UTC (every `createdAt`, as of change logs and placements) into
+ * local "YYYY-MM-DD HH:MM:SS". Not for `importedAt`, which is local already. Any other text is returned as is.
+ */
+export function utcToLocalTime(utc: string): string {
+  const time = new Date(`${utc.replace(" ", "T")}Z`);
+  if (!DATABASE_TIME.test(utc) || Number.isNaN(time.getTime())) return utc;
+  return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())} ${timeOfDay(time)}`;
+}
+
+/** Local "HH:MM:SS". */
+export function timeOfDay(time: Date): string {
+  return [time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits).join(":");
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, "0");
+}

@@ -1,0 +1,38 @@
+import { invokeLocal } from "@renderer/lib/invoke-local";
+import { LAN_FEATURES, type LanFeature, type RemoteStatus } from "@shared/api";
+import { create } from "zustand";
+
+interface RemoteState {
+  /** Null until the first answer; the machine counts as local meanwhile. */
+  status: RemoteStatus | null;
+  init(): Promise<void>;
+}
+
+export const useRemoteStore = create<RemoteState>((set) => ({
+  status: null,
+  async init() {
+    window.api.on("remote:changed", (status) => set({ status }));
+    try {
+      set({ status: await invokeLocal("remote:status") });
+    } catch {
+      // Local mode, until an event says otherwise.
+    }
+  },
+}));
+
+/** Whether this machine works on a host's library, also while the host is lost. */
+export function isPartnerMachine(status = useRemoteStore.getState().status): boolean {
+  return status !== null && status.mode !== "local";
+}
+
+export function useIsPartnerMachine(): boolean {
+  return useRemoteStore((state) => isPartnerMachine(state.status));
+}
+
+/** A machine that works on its own library may do everything; a partner, what its host announced. */
+export function remoteHasFeature(feature: LanFeature, status = useRemoteStore.getState().status): boolean {
+  return !isPartnerMachine(status) || (status?.serverInfo?.features.includes(feature) ?? false);
+}
+
+export const canRemoteImport = () => remoteHasFeature(LAN_FEATURES.writeImport);
+export const canRemoteDedupe = () => remoteHasFeature(LAN_FEATURES.writeDedupe);

@@ -1,0 +1,150 @@
+// The rules by which task events and task lists become the page's picture of the tasks.
+
+import type { TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
+
+/** The type is any text: an event may carry none, and a host may run kinds that this version lacks. */
+export type TrackedTask = Omit<TaskInfo, "type"> & { type: string };
+
+export interface TaskMaps {
+  tasks: Record<string, TrackedTask>;
+  results: Record<string, unknown>;
+}
+
+export const UNKNOWN_TASK_TYPE = "unknown";
+
+const TASK_TYPE_LABELS: Record<string, string> = {
+  import: "入库",
+  dedupe: "去重",
+  export: "导出",
+  "rebuild-vectors": "重建向量",
+  sync: "同步盘点",
+  thumbnails: "缩略图",
+  superres: "高清放大",
+  compress: "压缩",
+  removebg: "抠图",
+  infringement: "侵权自检",
+  "risk-import": "风险清单导入",
+  unknown: "后台",
+} satisfies Record<TaskType | typeof UNKNOWN_TASK_TYPE, string>;
+
+export function taskTypeLabel(type: unknown): string {
+  const name = usableType(type);
+  return TASK_TYPE_LABELS[name] ?? name;
+}
+
+function usableType(type: unknown): string {
+  return typeof type === "string" && type.trim() ? type : UNKNOWN_TASK_TYPE;
+}
+
+export type TerminalStatus = Exclude<TaskStatus, "running">;
+
+export function isTerminalTaskStatus(status: TaskStatus): status is TerminalStatus {
+  return status !== "running";
+}
+
+export interface TaskEnd {
+  status: TerminalStatus;
+  type?: string;
+  error?: string;
+}
+
+export function terminalToastText({ status, type, error }: TaskEnd): string {
+  if (status === "failed") return `任务失败：${error || "未知错误"}`;
+  return `${taskTypeLabel(type)}任务${status === "finished" ? "已完成" : "已取消"}`;
+}
+
+export function newRunningTask(taskId: string, type: unknown, now: number): TrackedTask {
+  return {
+    taskId,
+    type: usableType(type),
+    status: "running",
+    progress: { taskId, done: 0, total: 0 },
+    startedAt: now,
+  };
+}
+
+export interface TerminalEvent extends TaskEnd {
+  taskId: string;
+  result?: unknown;
+  now: number;
+}
+
+/** Adds the task to `notified`. */
+export function applyTerminalEvent(
+  maps: TaskMaps,
+  { taskId, type, status, result, error, now }: TerminalEvent,
+  notified: Set<string>,
+): TaskMaps & { shouldNotify: boolean } {
+  const held = maps.tasks[taskId] ?? newRunningTask(taskId, type, now);
+  const shouldNotify = !notified.has(taskId);
+  notified.add(taskId);
+  return {
+    tasks: { ...maps.tasks, [taskId]: { ...held, status, finishedAt: now, error: error ?? held.error } },
+    results: result === undefined ? { ...maps.results } : { ...maps.results, [taskId]: result },
+    shouldNotify,
+  };
+}
+
+export type EndedTask = TaskInfo & { status: TerminalStatus };
+
+export interface SnapshotMergeResult extends TaskMaps {
+  changed: boolean;
+  /** Tasks that had ended before the page first heard of them. */
+  recovered: string[];
+  /** Tasks that were running here and have ended in the list. */
+  transitions: EndedTask[];
+  terminalIds: string[];
+}
+
+/** Adds the ended tasks to `seenTerminal`, which keeps a later list from bringing a removed one back. */
+export function mergeTaskSnapshot(
+  maps: TaskMaps,
+  list: TaskInfo[],
+  seenTerminal: Set<string>,
+): SnapshotMergeResult {
+  const tasks = { ...maps.tasks };
+  const results = { ...maps.results };
+  const recovered: string[] = [];
+  const transitions: EndedTask[] = [];
+
+  for (const entry of list) {
+    const { taskId, status, progress, result } = entry;
+    const held = tasks[taskId];
+    if (held ? isTerminalTaskStatus(held.status) : seenTerminal.has(taskId)) continue;
+
+    if (isTerminalTaskStatus(status)) {
+      tasks[taskId] = entry;
+      if (result !== undefined) results[taskId] = result;
+      seenTerminal.add(taskId);
+      if (held) transitions.push({ ...entry, status });
+      else recovered.push(taskId);
+    } else if (!held) {
+      tasks[taskId] = entry;
+    } else if (!isSameProgress(held.progress, progress)) {
+      tasks[taskId] = { ...held, progress };
+    }
+  }
+
+  const changed = list.some(({ taskId }) => tasks[taskId] !== maps.tasks[taskId]);
+  const terminalIds = [...recovered, ...transitions.map((task) => task.taskId)];
+  return { tasks, results, changed, recovered, transitions, terminalIds };
+}
+
+function isSameProgress(a: TaskProgress, b: TaskProgress): boolean {
+  return a.done === b.done && a.total === b.total && a.message === b.message;
+}
+
+export function runningTaskCount(tasks: TaskMaps["tasks"]): number {
+  return runningTasks(tasks).length;
+}
+
+export function runningTasks(tasks: TaskMaps["tasks"]): TrackedTask[] {
+  return Object.values(tasks).filter((task) => task.status === "running");
+}
+
+/** The whole percentage that these tasks have done together, or null when none can be measured. */
+export function percentDone(tasks: TrackedTask[]): number | null {
+  const done = tasks.reduce((sum, task) => sum + task.progress.done, 0);
+  const total = tasks.reduce((sum, task) => sum + task.progress.total, 0);
+  return total > 0 ? Math.round((done / total) * 100) : null;
+}

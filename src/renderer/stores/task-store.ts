@@ -1,0 +1,133 @@
+// Two roads feed this store, and either alone brings a task to its end: the events answer at once, and the
+// polled list is the authority. A host's tasks reach a partner machine through the list only.
+
+import { invoke, invokeLocal } from "@renderer/lib/invoke";
+import type { TaskInfo } from "@shared/types";
+import { create } from "zustand";
+import { isPartnerMachine, useRemoteStore } from "./remote-store";
+import {
+  applyTerminalEvent,
+  type EndedTask,
+  mergeTaskSnapshot,
+  newRunningTask,
+  type TaskEnd,
+  type TaskMaps,
+  type TerminalEvent,
+  type TrackedTask,
+  terminalToastText,
+} from "./task-core";
+import { toastError, toastInfo, toastSuccess } from "./toast-store";
+
+interface TaskState extends TaskMaps {
+  /** Called once; never fails. */
+  init(): Promise<void>;
+  refreshSnapshot(): Promise<void>;
+  /** The record changes only when the task's end arrives. */
+  cancel(taskId: string): Promise<void>;
+}
+
+const POLL_MS = 1500;
+const RETAIN_MS = 30_000;
+
+const notified = new Set<string>();
+const seenTerminal = new Set<string>();
+/** Tasks of this machine's own main process. The host would accept their cancellation and do nothing. */
+const localTaskIds = new Set<string>();
+
+export const useTaskStore = create<TaskState>((_set, get) => ({
+  tasks: {},
+  results: {},
+
+  async init() {
+    subscribeToTaskEvents();
+    useRemoteStore.subscribe(({ status }, previous) => {
+      if (status?.mode !== previous.status?.mode) void get().refreshSnapshot();
+    });
+    await get().refreshSnapshot();
+    setInterval(reconcile, POLL_MS);
+  },
+  async refreshSnapshot() {
+    mergeSnapshot(await fetchTasks());
+  },
+  async cancel(taskId) {
+    const send = localTaskIds.has(taskId) ? invokeLocal : invoke;
+    await send("tasks:cancel", { taskId });
+  },
+}));
+
+function subscribeToTaskEvents(): void {
+  window.api.on("task:started", ({ taskId, type }) => {
+    localTaskIds.add(taskId);
+    const held = useTaskStore.getState().tasks[taskId];
+    if (!held || held.status === "running") putTask(newRunningTask(taskId, type, Date.now()));
+  });
+  window.api.on("task:progress", (progress) => {
+    const held = useTaskStore.getState().tasks[progress.taskId];
+    if (held) putTask({ ...held, progress });
+  });
+  window.api.on("task:finished", (event) => handleTerminal({ ...event, status: "finished" }));
+  window.api.on("task:failed", (event) => handleTerminal({ ...event, status: "failed" }));
+  window.api.on("task:cancelled", (event) => handleTerminal({ ...event, status: "cancelled" }));
+}
+
+function putTask(task: TrackedTask): void {
+  useTaskStore.setState(({ tasks }) => ({ tasks: { ...tasks, [task.taskId]: task } }));
+}
+
+function handleTerminal(event: Omit<TerminalEvent, "now">): void {
+  const { shouldNotify, ...maps } = applyTerminalEvent(
+    useTaskStore.getState(),
+    { ...event, now: Date.now() },
+    notified,
+  );
+  useTaskStore.setState(maps);
+  seenTerminal.add(event.taskId);
+  if (shouldNotify) announceEnd(event);
+  scheduleCleanup(event.taskId);
+}
+
+function announceEnd(end: TaskEnd): void {
+  const toast = { finished: toastSuccess, failed: toastError, cancelled: toastInfo }[end.status];
+  toast(terminalToastText(end));
+}
+
+function scheduleCleanup(taskId: string): void {
+  setTimeout(() => {
+    const { [taskId]: task, ...tasks } = useTaskStore.getState().tasks;
+    const { [taskId]: _result, ...results } = useTaskStore.getState().results;
+    if (task && task.status !== "running") useTaskStore.setState({ tasks, results });
+  }, RETAIN_MS);
+}
+
+async function reconcile(): Promise<void> {
+  for (const task of mergeSnapshot(await fetchTasks())) {
+    if (!notified.has(task.taskId)) announceEnd(task);
+    notified.add(task.taskId);
+    // The main process logs a refresh that fails.
+    if (changedHostLibrary(task)) invoke("remote:refresh-snapshot").catch(() => {});
+  }
+}
+
+function changedHostLibrary({ type, status }: EndedTask): boolean {
+  return useRemoteStore.getState().status?.mode === "remote" && type !== "export" && status !== "failed";
+}
+
+/** A failed fetch gives an empty list, which changes nothing: the next poll asks again. */
+async function fetchTasks(): Promise<TaskInfo[]> {
+  const isOwnList = !isPartnerMachine();
+  const list = await invoke("tasks:list").catch(() => []);
+  if (isOwnList) for (const { taskId } of list) localTaskIds.add(taskId);
+  return list;
+}
+
+/** Returns the tasks that the list shows to have ended since the page last heard of them. */
+function mergeSnapshot(list: TaskInfo[]): EndedTask[] {
+  const { tasks, results, changed, terminalIds, transitions } = mergeTaskSnapshot(
+    useTaskStore.getState(),
+    list,
+    seenTerminal,
+  );
+  if (changed) useTaskStore.setState({ tasks, results });
+  terminalIds.forEach(scheduleCleanup);
+  return transitions;
+}
