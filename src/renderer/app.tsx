@@ -1,0 +1,32 @@
+import { MainLayout } from "@renderer/components/frame/main-layout";
+import { lazyComponent } from "@renderer/components/lazy-component";
+import { Toasts } from "@renderer/components/toasts";
+import { applyTheme } from "@renderer/lib/theme";
+import { useHash } from "@renderer/lib/use-hash";
+import { useSettingsStore } from "@renderer/stores/settings-store";
+import { useLayoutEffect } from "react";
+
+const ExamplesPage =
+  import.meta.env.MODE === "development"
+    ? lazyComponent(async () => (await import("@renderer/examples/examples-page")).ExamplesPage)
+    : null;
+
+export function App() {
+  const theme = useSettingsStore((state) => state.settings?.theme);
+  useLayoutEffect(() => applyTheme(theme), [theme]);
+
+  return (
+    <>
+      <Screen />
+      <Toasts />
+    </>
+  );
+}
+
+/** What fills the window: the first of these that applies. */
+function Screen() {
+  const hash = useHash();
+
+  if (ExamplesPage && hash === "#/examples") return <ExamplesPage />;
+  return <MainLayout />;
+}

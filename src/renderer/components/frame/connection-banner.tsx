@@ -1,0 +1,36 @@
+import { Button } from "@renderer/components/ui";
+import { IpcInvokeError, invokeLocal } from "@renderer/lib/invoke";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import { toastError } from "@renderer/stores/toast-store";
+import { errorMessage } from "@shared/errors";
+import { TriangleAlert } from "lucide-react";
+
+export function ConnectionBanner() {
+  const status = useRemoteStore((state) => state.status);
+  if (status?.mode !== "disconnected") return null;
+
+  return (
+    <div
+      role="alert"
+      className="flex h-10 shrink-0 items-center gap-2 border-b border-warning/30 bg-warning/10 px-6"
+    >
+      <TriangleAlert className="size-4 shrink-0 text-warning" />
+      <p className="min-w-0 flex-1 truncate text-xs" title={status.error ?? undefined}>
+        与主机失去连接，正在自动重连…（当前数据为只读快照）
+        {status.error && <span className="text-gray-400">｜最近失败原因：{status.error}</span>}
+      </p>
+      <Button size="sm" onClick={reconnect}>
+        立即重连
+      </Button>
+    </div>
+  );
+}
+
+/** The outcome of the attempt arrives as a new connection status. */
+async function reconnect(): Promise<void> {
+  try {
+    await invokeLocal("remote:reconnect");
+  } catch (error) {
+    toastError(error instanceof IpcInvokeError ? `重连失败：${error.message}` : errorMessage(error));
+  }
+}

@@ -1,0 +1,33 @@
+import { ConfirmDialog } from "@renderer/components/ui";
+import { cancelLeave, confirmLeave, useNavigationStore } from "@renderer/lib/navigation";
+import { ConnectionBanner } from "./connection-banner";
+import { PageArea } from "./page-area";
+import { Sidebar } from "./sidebar";
+
+export function MainLayout() {
+  return (
+    <div className="flex h-full">
+      <Sidebar />
+      <div className="flex min-w-0 flex-1 flex-col">
+        <ConnectionBanner />
+        <PageArea />
+      </div>
+      <LeaveDialog />
+    </div>
+  );
+}
+
+function LeaveDialog() {
+  const blocked = useNavigationStore((state) => state.blocked);
+  return (
+    <ConfirmDialog
+      open={blocked !== null}
+      title="确认离开当前页面？"
+      confirmText="离开"
+      onConfirm={confirmLeave}
+      onCancel={cancelLeave}
+    >
+      {blocked?.message}
+    </ConfirmDialog>
+  );
+}

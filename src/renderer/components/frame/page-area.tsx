@@ -1,0 +1,53 @@
+import { lazyComponent } from "@renderer/components/lazy-component";
+import { Loading } from "@renderer/components/ui";
+import { announceInterruptedTasks } from "@renderer/lib/interrupted-tasks";
+import { useNavigationStore } from "@renderer/lib/navigation";
+import { moduleRegistry } from "@renderer/modules/registry";
+import type { ModuleId } from "@shared/module";
+import { type ComponentType, memo, useEffect } from "react";
+import { PageBoundary } from "./page-boundary";
+
+/** Every kept page in a full-size box of its own that scrolls; all but the current one are hidden. */
+export function PageArea() {
+  const route = useNavigationStore((state) => state.route);
+  const keptPages = useNavigationStore((state) => state.keptPages);
+
+  return (
+    <main className="min-h-0 flex-1">
+      {/* In a fixed order, not that of the visits: an element that is moved loses its scroll positions. */}
+      {keptPages.toSorted().map((id) => (
+        <div key={id} data-page={id} hidden={id !== route} className="relative h-full overflow-auto">
+          <Page id={id} />
+        </div>
+      ))}
+    </main>
+  );
+}
+
+const Page = memo(function Page({ id }: { id: ModuleId }) {
+  const ModulePage = getModuleComponent(id);
+  return (
+    <PageBoundary>
+      <ModulePage />
+    </PageBoundary>
+  );
+});
+
+const pageComponents = new Map<ModuleId, ComponentType>();
+
+function getModuleComponent(id: ModuleId): ComponentType {
+  const component = pageComponents.get(id) ?? lazyComponent(() => loadPage(id), PageLoading);
+  pageComponents.set(id, component);
+  return component;
+}
+
+async function loadPage(id: ModuleId): Promise<ComponentType> {
+  const definition = moduleRegistry.get(id);
+  if (!definition) throw new Error(`未注册模块: ${id}`);
+  return (await definition.component()).default;
+}
+
+function PageLoading() {
+  useEffect(() => void announceInterruptedTasks(), []);
+  return <Loading />;
+}

@@ -1,0 +1,2 @@
+export { TaskProgressCompact } from "./task-progress-compact";
+export { TaskProgressItem, TaskProgressList } from "./task-progress-list";

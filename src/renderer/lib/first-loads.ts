@@ -1,0 +1,31 @@
+import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import { useSettingsStore } from "@renderer/stores/settings-store";
+import { useTaskStore } from "@renderer/stores/task-store";
+import { toastInfo } from "@renderer/stores/toast-store";
+import { invoke } from "./invoke";
+import { reportRejection } from "./uncaught-errors";
+
+/** Fills the stores that every page reads and keeps them current. Never fails. */
+export async function startFirstLoads(): Promise<void> {
+  const settings = useSettingsStore.getState();
+  const capabilities = useCapabilityStore.getState();
+
+  // Before the loads: a change during them must not be lost, and a failed one must not leave the page deaf.
+  window.api.on("settings:changed", settings.applyRemote);
+  window.api.on("capabilities:changed", capabilities.applyRemote);
+
+  await Promise.all([
+    settings.load().catch(reportRejection),
+    capabilities.load().catch(reportRejection),
+    useTaskStore.getState().init(),
+    useRemoteStore.getState().init(),
+  ]);
+  await checkLibraryFolders();
+}
+
+async function checkLibraryFolders(): Promise<void> {
+  const check = await invoke("sync:startup-check").catch(() => null);
+  if (check && !check.ok)
+    toastInfo(`检测到目录异常（${check.anomalies.length} 项），建议前往图库执行同步盘点`);
+}

@@ -1,0 +1,39 @@
+import { usePageDirtyStore } from "@renderer/stores/page-dirty-store";
+import { runningTasks } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
+import type { ModuleId } from "@shared/module";
+import type { TaskType } from "@shared/types";
+
+export const MAX_KEEP_ALIVE = 4;
+
+/** The pages that stay mounted, oldest visit first. Dirty pages stay even where that exceeds `max`. */
+export function selectKeepAlive<Id>(
+  previous: Id[],
+  active: Id,
+  max: number,
+  isDirty: (id: Id) => boolean,
+): Id[] {
+  const others = previous.filter((id) => id !== active);
+  const overflow = Math.max(0, others.length + 1 - max);
+  const dropped = others.filter((id) => !isDirty(id)).slice(0, overflow);
+  return [...others.filter((id) => !dropped.includes(id)), active];
+}
+
+const MODULE_RUNNING_TASKS: Partial<Record<ModuleId, TaskType[]>> = {
+  gallery: ["import", "sync", "thumbnails"],
+  dedupe: ["dedupe"],
+  convert: ["export"],
+  compress: ["compress"],
+  superres: ["superres"],
+  removebg: ["removebg"],
+  infringement: ["infringement", "risk-import"],
+};
+
+/** Whether unmounting the page now would lose unsaved work or the result of its running task. */
+export function isPageDirty(id: ModuleId): boolean {
+  const ownTypes: string[] = MODULE_RUNNING_TASKS[id] ?? [];
+  return (
+    usePageDirtyStore.getState().dirty[id] ||
+    runningTasks(useTaskStore.getState().tasks).some((task) => ownTypes.includes(task.type))
+  );
+}

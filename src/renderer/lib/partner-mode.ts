@@ -1,0 +1,53 @@
+// What the window does when this machine connects to a host, loses it or leaves it.
+
+import { isPartnerMachine, remoteHasFeature, useRemoteStore } from "@renderer/stores/remote-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { LAN_FEATURES, type RemoteStatus } from "@shared/api";
+import { type Route, systemNavigate, useNavigationStore } from "./navigation";
+
+const NOTICE_AFTER_RELOAD_KEY = "remote.noticeAfterReload";
+
+/** Returns the function that stops the watching. */
+export function watchConnection(): () => void {
+  showNoticeFromBeforeReload();
+  const stops = [
+    useRemoteStore.subscribe(({ status }, previous) => reloadIfLibraryChanged(previous.status, status)),
+    useRemoteStore.subscribe(leaveClosedPage),
+    useNavigationStore.subscribe(leaveClosedPage),
+    window.api.on("remote:restore-failed", ({ error }) =>
+      toastError(`上次连接的主机不可达，已切回本机模式：${error}`),
+    ),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** Where a partner machine goes instead of a page that it cannot use; null when it can. */
+export function partnerRedirect(route: Route, status: RemoteStatus | null): Route | null {
+  if (route === "dedupe" && !remoteHasFeature(LAN_FEATURES.writeDedupe, status)) return "gallery";
+  if (route === "infringement" && isPartnerMachine(status)) return "home";
+  return null;
+}
+
+function leaveClosedPage(): void {
+  const target = partnerRedirect(useNavigationStore.getState().route, useRemoteStore.getState().status);
+  if (target) systemNavigate(target);
+}
+
+/** The database was exchanged under the pages, so everything that they hold is out of date. */
+function reloadIfLibraryChanged(before: RemoteStatus | null, now: RemoteStatus | null): void {
+  if (isPartnerMachine(before) && !isPartnerMachine(now)) {
+    systemNavigate("gallery");
+    window.location.reload();
+  } else if (before?.mode === "disconnected" && now?.mode === "remote") {
+    sessionStorage.setItem(NOTICE_AFTER_RELOAD_KEY, `已重新连接到主机 ${now.baseUrl ?? ""}`);
+    window.location.reload();
+  }
+}
+
+function showNoticeFromBeforeReload(): void {
+  const notice = sessionStorage.getItem(NOTICE_AFTER_RELOAD_KEY);
+  sessionStorage.removeItem(NOTICE_AFTER_RELOAD_KEY);
+  if (notice) toastSuccess(notice);
+}

@@ -1,0 +1,13 @@
+import type { AppModuleDefinition } from "@shared/module";
+import { moduleRegistry } from "./registry";
+
+/**
+ * The first is the page of an empty or unknown address, and inside a group the sidebar keeps this order.
+ * It follows a seller's work: home, dedupe, infringement, convert, removebg, superres, compress, gallery,
+ * labels, import.
+ */
+const MODULES: AppModuleDefinition[] = [];
+
+for (const definition of MODULES) moduleRegistry.register(definition);
+
+export { moduleRegistry };
