@@ -1,0 +1,1 @@
+export { type CountedGroup, SeqService, seqService } from "./store";
