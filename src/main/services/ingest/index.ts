@@ -1,0 +1,2 @@
+export type * from "./records";
+export { IngestRepository, ingestRepository } from "./repository";

@@ -1,0 +1,68 @@
+import type { ImageMeta } from "@shared/types";
+
+export interface IngestImageInput extends Nullable<ImageMeta> {
+  storeId: number;
+  categoryId: number;
+  groupId: number;
+  seq: number;
+  /** The item code. */
+  name: string;
+  originalFilename: string;
+  /** Relative to the library root, with the platform's separators. */
+  filePath: string;
+  hash: string;
+  /** 0 when unknown. */
+  width: number;
+  height: number;
+  format: string;
+  sizeBytes: number;
+  /** Local time. Without it the row gets the database's UTC time. */
+  importedAt?: string;
+}
+
+type Nullable<T> = { [Field in keyof T]: T[Field] | null };
+
+export interface ArchiveHierarchy {
+  store: { id: number; code: string };
+  category: { id: number; code: string };
+  group: { id: number; code: string | null; name: string };
+}
+
+export interface SlotOccupant {
+  image_id: number;
+  status: "active" | "orphan";
+  alive: 0 | 1;
+}
+
+export interface ImageFileRow {
+  id: number;
+  file_path: string;
+  file_hash: string;
+}
+
+export interface ImageLiteRow extends ImageFileRow {
+  store_id: number;
+  category_id: number;
+  group_id: number;
+  seq: number;
+  name: string;
+  original_filename: string;
+}
+
+export interface PendingVectorRow {
+  id: number;
+  name: string;
+  file_path: string;
+}
+
+export interface StoreCategoryPair {
+  store_code: string;
+  category_code: string;
+  store_name: string;
+  category_name: string;
+}
+
+export interface EntityCode {
+  id: number;
+  code: string;
+}
