@@ -49,6 +49,6 @@ export function writeFileAtomicallySync(path: string, content: string | Uint8Arr
 }
 
 /** A rename is atomic only within one disk. The leading dot keeps a leftover out of the inventory. */
-function tempPathBeside(path: string): string {
+export function tempPathBeside(path: string): string {
   return join(dirname(path), `.${randomUUID()}.tmp`);
 }

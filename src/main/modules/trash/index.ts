@@ -1,0 +1,1 @@
+export { registerTrashIpc } from "./ipc";

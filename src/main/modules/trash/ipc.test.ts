@@ -1,0 +1,201 @@
+import { existsSync, mkdirSync, readdirSync, symlinkSync, unlinkSync, utimesSync } from "node:fs";
+import { join, normalize } from "node:path";
+import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { request } from "@kit/shell";
+import { occupyLane } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
+import { readTree, systemError, type Tree, writeTree } from "@kit/tree";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { registerTrashIpc } from "./ipc";
+
+vi.mock("node:fs", { spy: true });
+afterEach(() => vi.resetAllMocks());
+
+const DELETED = "_trash/delete-20261106";
+const CODE = "L_YS_BK_000001.jpg";
+const HOME = `L/YS/BK/${CODE}`;
+
+let root: string;
+beforeEach(() => {
+  root = useLibraryRoot();
+  registerTrashIpc();
+});
+
+function entry(id: string, content: string, sidecar: object): Tree {
+  return { [id]: content, [`${id}.meta.json`]: JSON.stringify({ version: 1, ...sidecar }) };
+}
+
+describe("listing", () => {
+  it("pages through all buckets, newest file first", async () => {
+    const [a, b, c] = [`${DELETED}/a.jpg`, `${DELETED}/b.jpg`, "_trash/replace-task-legacy-1/c.jpg"];
+    writeTree(root, { ...entry(a, "1", { originalRelPath: HOME }), [b]: "22", [c]: "333" });
+    for (const id of [a, b, c]) utimesSync(join(root, id), 0, id === c ? 2 : 1);
+
+    expect(await request("trash:list", {})).toMatchObject({
+      entries: [
+        { id: c, kind: "replace", date: "历史批次" },
+        {
+          id: a,
+          kind: "delete",
+          bucket: "delete-20261106",
+          date: "2026-11-06",
+          filename: "a.jpg",
+          sizeBytes: 1,
+          mtime: "1970-01-01T00:00:01.000Z",
+          originalRelPath: HOME,
+        },
+        { id: b, originalRelPath: null },
+      ],
+      hasMore: false,
+    });
+    expect(await request("trash:list", { kind: "delete", offset: -3, limit: 1 })).toMatchObject({
+      entries: [{ id: a }],
+      total: 2,
+      totalBytes: 3,
+      hasMore: true,
+    });
+    expect(await request("trash:list", { offset: 2 })).toMatchObject({
+      entries: [{ id: b }],
+      hasMore: false,
+    });
+  });
+
+  it("answers while a task runs, when restoring and purging are refused", async () => {
+    await occupyLane();
+
+    expect(await request("trash:list", {})).toEqual({ entries: [], total: 0, totalBytes: 0, hasMore: false });
+    await expect(request("trash:restore", { ids: [] })).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
+    await expect(request("trash:purge", { all: true })).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
+  });
+});
+
+describe("restoring", () => {
+  const fromHome = { originalRelPath: HOME };
+
+  it.each<[string, object, Tree, string]>([
+    ["to its former place", fromHome, { "L/YS/BK/b.jpg": "" }, HOME],
+    [
+      "to a place written on Windows",
+      { originalRelPath: `L\\YS\\BK\\${CODE}` },
+      { "L/YS/BK/b.jpg": "" },
+      HOME,
+    ],
+    ["aside when its place is taken", fromHome, { [HOME]: "current" }, `恢复待补录/${HOME}`],
+    ["aside when its folder is gone", fromHome, {}, `恢复待补录/${HOME}`],
+    ["into a numbered folder", fromHome, { [`恢复待补录/${HOME}`]: "earlier" }, `恢复待补录/1/${HOME}`],
+    ["aside when its sidecar leads out", { originalRelPath: "../a/b.jpg" }, {}, `恢复待补录/${CODE}`],
+    ["aside when its sidecar names the trash", { originalRelPath: "_trash/b.jpg" }, {}, `恢复待补录/${CODE}`],
+    ["aside when its sidecar has another version", { ...fromHome, version: 2 }, {}, `恢复待补录/${CODE}`],
+  ])("puts a design %s", async (_where, sidecar, others, target) => {
+    writeTree(root, { ...entry(`${DELETED}/${CODE}`, "design", sidecar), ...others });
+
+    expect(await request("trash:restore", { ids: [`${DELETED}/${CODE}`] })).toEqual({
+      restored: 1,
+      failed: [],
+      needsRescan: true,
+      needsManualImport: [],
+      restoredPaths: [normalize(target)],
+    });
+    expect(readTree(root)).toEqual({ ...others, [target]: "design" });
+    expect(existsSync(join(root, DELETED))).toBe(false);
+  });
+
+  it("goes on after a failure, and tells which names the inventory will not take", async () => {
+    const ids = [`${DELETED}/gone.jpg`, `${DELETED}/${CODE}`, `${DELETED}/legacy.jpg`];
+    const leadingOut = entry(ids[1]!, "design", fromHome);
+    writeTree(root, { ...leadingOut, [ids[2]!]: "old" });
+    symlinkSync(writeTree(tempDir(), { "YS/BK/b.jpg": "" }), join(root, "L"));
+
+    expect(await request("trash:restore", { ids })).toMatchObject({
+      restored: 1,
+      failed: [
+        { id: ids[0], error: "路径非法、越界或文件不存在" },
+        { id: ids[1], error: "恢复目标路径非法" },
+      ],
+      needsRescan: false,
+      needsManualImport: [join("恢复待补录", "legacy.jpg")],
+    });
+    expect(readTree(root)).toEqual({ ...leadingOut, "恢复待补录/legacy.jpg": "old" });
+  });
+});
+
+describe("purging", () => {
+  it("deletes the chosen file with its sidecar and frees that image's slots", async () => {
+    const db = openTestDb({ placements: [100, 101].map((image_id) => ({ image_id, status: "orphan" })) });
+    const kept = entry(`${DELETED}/b.jpg`, "b", { imageId: 101 });
+    writeTree(root, { ...entry(`${DELETED}/a.jpg`, "a", { imageId: 100 }), ...kept });
+
+    expect(await request("trash:purge", { ids: [`${DELETED}/a.jpg`] })).toEqual({ deleted: 1, failed: [] });
+    expect(readTree(root)).toEqual(kept);
+    expect(rowsOf(db, "placements")).toMatchObject([
+      { image_id: 0, status: "retired" },
+      { image_id: 101, status: "orphan" },
+    ]);
+  });
+
+  it("empties every bucket and nothing else", async () => {
+    const foreign = { "_trash/misc/x.jpg": "", "_trash/y.jpg": "", "_trash/replace-1/nested/z.jpg": "" };
+    writeTree(root, {
+      ...entry(`${DELETED}/a.jpg`, "a", {}),
+      [`${DELETED}/stray.jpg.meta.json`]: "{}",
+      "_trash/replace-task-legacy-1/d.jpg": "d",
+      ...foreign,
+    });
+    mkdirSync(join(root, "_trash/delete-20261105"));
+
+    expect(await request("trash:purge", { all: true })).toEqual({ deleted: 2, failed: [] });
+    expect(readTree(root)).toEqual(foreign);
+    expect(readdirSync(join(root, "_trash"))).toEqual(["misc", "replace-1", "y.jpg"]);
+  });
+
+  it("leaves a file that cannot be deleted its sidecar and its slots", async () => {
+    const db = openTestDb({ placements: [{ image_id: 100, status: "orphan" }] });
+    const locked = entry(`${DELETED}/a.jpg`, "a", { originalRelPath: HOME, imageId: 100 });
+    writeTree(root, { ...locked, ...entry(`${DELETED}/b.jpg`, "b", {}) });
+    vi.mocked(unlinkSync).mockImplementationOnce(() => {
+      throw systemError("EBUSY");
+    });
+
+    expect(await request("trash:purge", { all: true })).toEqual({
+      deleted: 1,
+      failed: [{ id: `${DELETED}/a.jpg`, error: "EBUSY: injected" }],
+    });
+    expect(readTree(root)).toEqual(locked);
+    expect(rowsOf(db, "placements")).toMatchObject([{ status: "orphan" }]);
+  });
+});
+
+describe("outside the trash", () => {
+  it.each(["trash:restore", "trash:purge"] as const)(
+    "%s refuses every id that leads there",
+    async (channel) => {
+      const outside = writeTree(tempDir(), { "x.jpg": "theirs" });
+      const files = { [HOME]: "archived", "_trashx/x.jpg": "", ...entry(`${DELETED}/a.jpg`, "a", {}) };
+      writeTree(root, files);
+      symlinkSync(join(outside, "x.jpg"), join(root, DELETED, "link.jpg"));
+      symlinkSync(join(root, "L/YS/BK"), join(root, "_trash/delete-20261107"));
+      const ids = [
+        ...[HOME, `_trash/../${HOME}`, join(outside, "x.jpg"), "_trashx/x.jpg", "_trash", DELETED],
+        ...[`${DELETED}/link.jpg`, `_trash/delete-20261107/${CODE}`, `${DELETED}/a.jpg.meta.json`],
+      ];
+
+      const { failed } = await request(channel, { ids });
+
+      expect(failed.map(({ id }) => id)).toEqual(ids);
+      expect([readTree(root), readTree(outside)]).toEqual([files, { "x.jpg": "theirs" }]);
+    },
+  );
+
+  it.each([
+    ["_trash", ""],
+    [DELETED, "delete-20261106"],
+  ])("nothing is listed or purged through a link at %s", async (link, target) => {
+    const outside = writeTree(tempDir(), { "delete-20261106/x.jpg": "theirs" });
+    mkdirSync(join(root, link, ".."), { recursive: true });
+    symlinkSync(join(outside, target), join(root, link));
+
+    expect(await request("trash:list", {})).toMatchObject({ total: 0 });
+    expect(await request("trash:purge", { all: true })).toEqual({ deleted: 0, failed: [] });
+    expect(readTree(outside)).toEqual({ "delete-20261106/x.jpg": "theirs" });
+  });
+});

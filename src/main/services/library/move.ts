@@ -1,0 +1,79 @@
+import {
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  type Stats,
+  statSync,
+  unlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname } from "node:path";
+import { tempPathBeside } from "@main/lib/files";
+import { AppError, errorCode } from "@shared/errors";
+
+/**
+ * Moves a design, creating the target's folders. It never replaces anything, and whenever the process dies
+ * the design is whole under one of its two names. A failure leaves it at `source`.
+ *
+ * Synchronous, so that no other request can take the target between the look and the rename. A hard link
+ * would do both in one step, but the exFAT of most external drives has none.
+ */
+export function moveWithoutOverwrite(source: string, target: string): void {
+  mkdirSync(dirname(target), { recursive: true });
+  try {
+    renameToFreeName(source, target);
+  } catch (error) {
+    if (errorCode(error) !== "EXDEV") throw error;
+    moveAcrossDevices(source, target);
+  }
+}
+
+/**
+ * What lies at the path, a link as itself; undefined only when there is certainly nothing. Where the disk
+ * gives no answer this fails, while `existsSync` would call the file missing.
+ */
+export function entryAt(path: string): Stats | undefined {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false });
+  } catch (error) {
+    if (errorCode(error) === "ENOTDIR") return undefined;
+    throw error;
+  }
+}
+
+/** For a leftover whose staying does no harm. */
+export function removeQuietly(file: string): void {
+  try {
+    unlinkSync(file);
+  } catch {}
+}
+
+function renameToFreeName(source: string, target: string): void {
+  if (entryAt(target)) throw new AppError("E_STATE", `目标路径已存在，未覆盖：${target}`);
+  renameSync(source, target);
+}
+
+function moveAcrossDevices(source: string, target: string): void {
+  const copy = tempPathBeside(target);
+  try {
+    // The source is about to go: a power cut must not find the only copy still in the system's cache.
+    writeFileSync(copy, readFileSync(source), { flush: true });
+    const { atime, mtime } = statSync(source);
+    utimesSync(copy, atime, mtime);
+    renameToFreeName(copy, target);
+  } catch (error) {
+    removeQuietly(copy);
+    throw error;
+  }
+
+  try {
+    unlinkSync(source);
+  } catch (error) {
+    // The copy is taken back only while the source is certainly still there.
+    if (!entryAt(source)) return;
+    removeQuietly(target);
+    throw error;
+  }
+}

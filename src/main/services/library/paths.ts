@@ -1,0 +1,47 @@
+import { statSync } from "node:fs";
+import { resolve } from "node:path";
+import { isPathInside, resolveRealPath } from "@main/services/lan-path-guard";
+import { AppError } from "@shared/errors";
+
+const ABSOLUTE_ON_ANY_PLATFORM = /^([a-z]:)?[/\\]/i;
+
+/** Whether a stored path may be touched at all, judged by its text. */
+export function isSafeLibraryRelPath(value: unknown): value is string {
+  if (typeof value !== "string") return false;
+  const path = value.trim();
+  if (path.includes("\0") || ABSOLUTE_ON_ANY_PLATFORM.test(path)) return false;
+  return splitLibraryPath(path).every((segment) => segment !== "" && segment !== "." && segment !== "..");
+}
+
+/** A library may have been written on another platform, so both separators count. */
+export function splitLibraryPath(relPath: string): string[] {
+  return relPath.split(/[/\\]+/);
+}
+
+/** Null when the path is not safe or leads out of the library, through a link too. The file need not exist. */
+export function resolveLibraryFile(root: string, relPath: string): string | null {
+  if (!isSafeLibraryRelPath(relPath)) return null;
+  const absPath = resolve(root, relPath);
+  return isPathInside(absPath, resolve(root)) && isReallyInside(absPath, root) ? absPath : null;
+}
+
+/** Whether `path` lies below `folder` once all links are resolved. The folder itself does not. */
+export function isReallyInside(path: string, folder: string): boolean {
+  const realPath = resolveRealPath(resolve(path));
+  const realFolder = resolveRealPath(resolve(folder));
+  if (realPath === null || realFolder === null) return false;
+  return realPath !== realFolder && isPathInside(realPath, realFolder);
+}
+
+export function assertRootExists(root: string): void {
+  if (!isFolder(root)) throw new AppError("E_FS_NOT_FOUND", `图库根目录不存在: ${root}`);
+}
+
+/** Links are followed. */
+export function isFolder(path: string): boolean {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,67 @@
+import { readFile } from "node:fs/promises";
+import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
+import type { ScanFolderResult, ScannedCsv, ScannedFile, ScanTrace, SkippedFile } from "@shared/types";
+import { isSupportedImageName } from "./file-kinds";
+
+export const MAX_SKIPPED_DETAIL = 50;
+
+export interface ScanOptions {
+  /** Also read the CSV files of the first level. */
+  collectCsv?: boolean;
+  /** Take the first subfolder when the first level holds no image, and report a trace. */
+  firstSubdirFallback?: boolean;
+}
+
+/** "img2" before "img10". */
+export const compareNaturally = new Intl.Collator(undefined, { numeric: true }).compare;
+
+/** What one scan has met so far, in however many folders. */
+export class ScanFindings {
+  readonly images: ScannedFile[] = [];
+  readonly csvPaths: string[] = [];
+  readonly traces: ScanTrace[] = [];
+  private readonly skipped: SkippedFile[] = [];
+
+  add(file: ScannedFile): void {
+    if (!isSupportedImageName(file.filename)) this.skip({ filename: file.relPath, reason: "unsupported" });
+    else if (file.sizeBytes > MAX_IMAGE_SIZE_BYTES) this.skip({ filename: file.relPath, reason: "oversize" });
+    else this.images.push(file);
+  }
+
+  skip(file: SkippedFile): void {
+    this.skipped.push(file);
+  }
+
+  async toResult({ collectCsv, firstSubdirFallback }: ScanOptions): Promise<ScanFolderResult> {
+    return {
+      files: this.images.toSorted((a, b) => compareNaturally(a.relPath, b.relPath)),
+      skippedUnsupported: this.skipped.length,
+      skippedFiles: this.skipped.slice(0, MAX_SKIPPED_DETAIL),
+      csvFiles: collectCsv ? await readCsvFiles(this.csvPaths) : [],
+      ...(firstSubdirFallback && this.traces.length > 0 && { trace: mergeTraces(this.traces) }),
+    };
+  }
+}
+
+export async function readCsvFiles(paths: readonly string[]): Promise<ScannedCsv[]> {
+  const files: ScannedCsv[] = [];
+  for (const path of paths) {
+    const content = await readFile(path, "utf8").catch(() => null);
+    if (content !== null) files.push({ path, filename: lastSegment(path), content });
+  }
+  return files;
+}
+
+export function lastSegment(path: string): string {
+  return path.replace(/^.*[/\\]/s, "");
+}
+
+function mergeTraces(traces: ScanTrace[]): ScanTrace {
+  const descent = traces.find((trace) => trace.collectedFrom === "subdir");
+  return {
+    ...(descent ? { collectedFrom: "subdir", subdirName: descent.subdirName } : { collectedFrom: "root" }),
+    rootImageCount: traces.reduce((sum, trace) => sum + trace.rootImageCount, 0),
+    ignoredSubdirs: [...new Set(traces.flatMap((trace) => trace.ignoredSubdirs))].sort(compareNaturally),
+    nestedCsvPaths: [...new Set(traces.flatMap((trace) => trace.nestedCsvPaths))],
+  };
+}

@@ -1,0 +1,95 @@
+// Finds the images that a user hands over: one level of a folder, or dropped files and folders.
+
+import { readdir, stat } from "node:fs/promises";
+import { posix, resolve } from "node:path";
+import { pathExists } from "@main/lib/files";
+import { runWorkerPool } from "@main/services/task";
+import { AppError } from "@shared/errors";
+import type { ScanFolderResult } from "@shared/types";
+import { isCsvName } from "./file-kinds";
+import { compareNaturally, lastSegment, ScanFindings, type ScanOptions } from "./scan-findings";
+
+const STAT_WORKERS = 16;
+
+interface Level {
+  imageCount: number;
+  /** In natural order. */
+  subfolders: string[];
+  csvPaths: string[];
+}
+
+export async function scanImages(folder: string, options: ScanOptions): Promise<ScanFolderResult> {
+  if (!(await pathExists(folder))) throw new AppError("E_FS_NOT_FOUND", `文件夹不存在: ${folder}`);
+  const findings = new ScanFindings();
+  await scanFolder(folder, options, findings);
+  return findings.toResult(options);
+}
+
+export async function scanDropped(paths: readonly string[], options: ScanOptions): Promise<ScanFolderResult> {
+  const findings = new ScanFindings();
+  for (const path of paths) {
+    const filename = lastSegment(path);
+    // Unlike a link inside a folder, a dropped one was chosen by the user and is followed.
+    const stats = await stat(path).catch(() => null);
+    if (stats?.isDirectory()) await scanFolder(path, options, findings);
+    else if (!stats?.isFile()) findings.skip({ filename, reason: "missing" });
+    else if (isCsvName(filename)) findings.csvPaths.push(path);
+    else findings.add({ path, filename, relPath: filename, sizeBytes: stats.size });
+  }
+  return findings.toResult(options);
+}
+
+async function scanFolder(folder: string, options: ScanOptions, findings: ScanFindings): Promise<void> {
+  const { imageCount, subfolders, csvPaths } = await readLevel(folder, "", findings);
+  findings.csvPaths.push(...csvPaths);
+
+  const [subdirName, ...otherSubfolders] = subfolders;
+  if (imageCount === 0 && options.firstSubdirFallback && subdirName !== undefined) {
+    const nested = await readLevel(folder, subdirName, findings);
+    findings.traces.push({
+      collectedFrom: "subdir",
+      subdirName,
+      rootImageCount: 0,
+      ignoredSubdirs: otherSubfolders,
+      nestedCsvPaths: nested.csvPaths,
+    });
+  } else {
+    findings.traces.push({
+      collectedFrom: "root",
+      rootImageCount: imageCount,
+      ignoredSubdirs: subfolders,
+      nestedCsvPaths: [],
+    });
+  }
+}
+
+/** Links, and whatever cannot be read, are passed over without being counted. */
+async function readLevel(folder: string, subdirName: string, findings: ScanFindings): Promise<Level> {
+  const pathOf = (name: string) => resolve(folder, subdirName, name);
+  const entries = await readdir(pathOf(""), { withFileTypes: true }).catch(() => []);
+  const subfolders = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
+  const filenames = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+
+  const files = await runWorkerPool(
+    STAT_WORKERS,
+    filenames.filter((filename) => !isCsvName(filename)),
+    async (filename) => {
+      const path = pathOf(filename);
+      return {
+        path,
+        filename,
+        relPath: posix.join(subdirName, filename),
+        sizeBytes: (await stat(path)).size,
+      };
+    },
+    () => null,
+  );
+  const imagesBefore = findings.images.length;
+  for (const file of files) if (file) findings.add(file);
+
+  return {
+    imageCount: findings.images.length - imagesBefore,
+    subfolders: subfolders.filter((name) => !/^[._]/.test(name)).sort(compareNaturally),
+    csvPaths: filenames.filter(isCsvName).map(pathOf),
+  };
+}
