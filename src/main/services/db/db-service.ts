@@ -1,0 +1,81 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { AppError } from "@shared/errors";
+import type Database from "better-sqlite3";
+import { Connection } from "./connection";
+import { openDatabase } from "./open-database";
+
+export const DB_FILE_NAME = "gravomi.db";
+
+interface OpenDatabase {
+  database: Database.Database;
+  connection: Connection;
+  /** Made once: the binding builds four wrappers for every function that it is given. */
+  transact: (fn: () => unknown) => unknown;
+}
+
+/** Owns the application's one SQLite connection. Every operation is synchronous. */
+export class DbService {
+  private opened: OpenDatabase | undefined;
+  private filePath = "";
+
+  init(userDataDir: string): void {
+    this.close();
+    mkdirSync(userDataDir, { recursive: true });
+    this.filePath = join(userDataDir, DB_FILE_NAME);
+    const database = openDatabase(this.filePath);
+    this.opened = {
+      database,
+      connection: new Connection(database),
+      transact: database.transaction((fn: () => unknown) => fn()),
+    };
+  }
+
+  /** For repositories and stores only. Each `init` makes a new one: ask for it at every use. */
+  get connection(): Connection {
+    return this.requireOpen().connection;
+  }
+
+  get path(): string {
+    return this.filePath;
+  }
+
+  /** Runs `fn`, which must not await, in a transaction; inside another one it becomes a savepoint. */
+  transaction<T>(fn: () => T): T {
+    return this.requireOpen().transact(fn) as T;
+  }
+
+  vectorDimension(): number | undefined {
+    try {
+      const definition = this.connection
+        .prepare<[], string>("SELECT sql FROM sqlite_schema WHERE type = 'table' AND name = 'vec_embeddings'")
+        .pluck()
+        .get();
+      const dimension = definition?.match(/float\[(\d+)\]/i)?.[1];
+      return dimension === undefined ? undefined : Number(dimension);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /**
+   * SQLite leaves replaced values readable in free space and in its log. This rewrites the whole file
+   * without them, which takes seconds on a large library and cannot be done inside a transaction.
+   */
+  eraseDeletedContent(): void {
+    this.connection.exec("VACUUM");
+    this.connection.pragma("wal_checkpoint(TRUNCATE)");
+  }
+
+  close(): void {
+    this.opened?.database.close();
+    this.opened = undefined;
+  }
+
+  private requireOpen(): OpenDatabase {
+    if (!this.opened) throw new AppError("E_STATE", "数据库未打开");
+    return this.opened;
+  }
+}
+
+export const dbService = new DbService();
