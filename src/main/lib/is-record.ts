@@ -1,0 +1,4 @@
+/** Whether a value from outside is an object with named fields, and neither null nor a list. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
