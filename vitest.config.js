@@ -11,7 +11,6 @@ const project = (name, test) => ({
     name,
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    silent: /** @type {const} */ ("passed-only"),
     ...test,
   },
 });
@@ -20,6 +19,7 @@ const withBuiltApp = { globalSetup: "test/kit/build-folder.mjs", setupFiles: "te
 
 export default defineConfig({
   test: {
+    silent: "passed-only",
     projects: [
       project("unit", {
         include: ["{src,scripts}/**/*.test.{ts,mjs}"],

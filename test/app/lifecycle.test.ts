@@ -1,0 +1,51 @@
+import { startApp } from "@kit/app";
+import { makeImages } from "@kit/images";
+import { makeLibrary } from "@kit/library";
+import { tempDir } from "@kit/temp";
+import { expect, it } from "vitest";
+
+/** An application with one import executing and a second one queued. */
+async function startBusyApp() {
+  const app = await startApp();
+  const { shops } = await makeLibrary(app);
+  const folder = tempDir();
+  await makeImages(folder, 300, { width: 400 });
+  const underWay = new Promise<void>((resolve) =>
+    app.on("task:progress", ({ done }) => done > 0 && resolve()),
+  );
+
+  const run = () => app.request("import:run", { folder, ...shops[0].target });
+  await Promise.all([run(), run(), underWay]);
+  return app;
+}
+
+it("brings the first window to the front at a second start, which ends", async () => {
+  const first = await startApp();
+
+  const second = await startApp({ userData: first.userData });
+
+  expect(await second.exited).toBe(0);
+  expect(await second.shell.windows()).toEqual([]);
+  await expect.poll(first.shell.windows).toEqual([{ timesFocused: 1 }]);
+});
+
+it("marks the executing and the queued task as interrupted after a crash", async () => {
+  const crashed = await startBusyApp();
+  await crashed.kill();
+
+  const app = await startApp({ userData: crashed.userData });
+
+  const interrupted = { status: "failed", errorCode: "E_TASK_INTERRUPTED" };
+  expect(await app.request("tasks:history", {})).toMatchObject([interrupted, interrupted]);
+  expect(await app.request("tasks:startup-interrupted")).toHaveLength(2);
+});
+
+it("ends its tasks in order when it quits, so that none counts as interrupted", async () => {
+  const stopped = await startBusyApp();
+  expect(await stopped.stop()).toBe(0);
+
+  const app = await startApp({ userData: stopped.userData });
+
+  expect(await app.request("tasks:startup-interrupted")).toEqual([]);
+  expect(await app.request("sync:startup-check")).toMatchObject({ ok: true });
+});

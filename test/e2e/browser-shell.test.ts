@@ -1,0 +1,171 @@
+/** The application as users start it: its own entry, its own browser, no test shell. */
+
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { built } from "@kit/built";
+import { afterTest } from "@kit/cleanup";
+import { makeImage, makeImages } from "@kit/images";
+import { dropFiles } from "@kit/page";
+import { tempDir } from "@kit/temp";
+import { chromium, type Page } from "playwright-core";
+import { expect, it, vi } from "vitest";
+
+const PATIENCE = { timeout: 30_000 };
+
+async function startProcess(userData: string) {
+  const [buildDir] = await Promise.all([built("main"), built("pages")]);
+  const env = {
+    ...process.env,
+    TMPDIR: tempDir(),
+    GRAVOMI_USER_DATA: userData,
+    GRAVOMI_BROWSER_ARGS: "--headless=new --remote-debugging-port=0",
+  };
+  const child = spawn(process.execPath, [join(buildDir, "main", "index.js")], { env, stdio: "ignore" });
+  const exited = once(child, "exit").then(([code]) => code);
+  afterTest(() => child.kill() && exited);
+  return { child, exited };
+}
+
+async function startWindow(userData = tempDir()) {
+  const portFile = join(userData, "browser-profile", "DevToolsActivePort");
+  rmSync(portFile, { force: true });
+  const started = await startProcess(userData);
+  const browser = await vi.waitFor(
+    () => chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, "utf8").split("\n")[0]}`),
+    PATIENCE,
+  );
+  const page = await vi.waitUntil(() => browser.contexts()[0]?.pages()[0], PATIENCE);
+  await page.waitForFunction(() => window.api && document.querySelector("#root > *"));
+  return { ...started, userData, browser, page };
+}
+
+/** Adds an element on top of the page that notes the paths of the files that its events bring. */
+function addFileReceiver(page: Page, tag: "div" | "input") {
+  return page.evaluate((tag) => {
+    const element = Object.assign(document.createElement(tag), {
+      id: "receiver",
+      type: "file",
+      multiple: true,
+    });
+    Object.assign(element.style, { position: "fixed", inset: "0", zIndex: "9999" });
+    const note = (files: FileList) => {
+      element.dataset.paths = JSON.stringify([...files].map(window.api.filePath));
+    };
+    element.ondrop = (event) => note(event.dataTransfer!.files);
+    element.onchange = () => note((element as HTMLInputElement).files!);
+    document.body.append(element);
+  }, tag);
+}
+
+const receivedPaths = async (page: Page) =>
+  JSON.parse((await page.locator("#receiver[data-paths]").getAttribute("data-paths"))!);
+
+it("gives the page a bridge that answers, announces and cannot be replaced", async () => {
+  const { page } = await startWindow();
+
+  const seen = await page.evaluate(async () => {
+    const { api } = window;
+    const themes: string[] = [];
+    const unsubscribe = api.on("settings:changed", ({ theme }) => themes.push(theme));
+    await api.invoke("settings:set", { theme: "dark" });
+    unsubscribe();
+    await api.invoke("settings:set", { theme: "light" });
+    return {
+      themes,
+      members: Object.keys(api).sort(),
+      replaced: Reflect.set(window, "api", {}) || Reflect.set(api, "invoke", null),
+      refusal: await api.invoke("app:open-external", { url: "file:///etc/passwd" }),
+      unknown: await Reflect.apply(api.invoke, api, ["no:such-channel"]).catch(
+        (error: Error) => error.message,
+      ),
+    };
+  });
+
+  expect(seen).toEqual({
+    themes: ["dark"],
+    members: ["filePath", "invoke", "logClientError", "on", "remoteInvoke"],
+    replaced: false,
+    refusal: { ok: false, error: { code: "E_PARAM", message: "不支持的外部链接：file:///etc/passwd" } },
+    unknown: "通道未注册: no:such-channel",
+  });
+  expect((await fetch(page.url())).status).toBe(403);
+});
+
+it("tells the paths of dropped and chosen files, also after a reload", async () => {
+  const { page } = await startWindow();
+  const folder = join(tempDir(), "我的 设计");
+  const files = await makeImages(folder, 3);
+
+  await addFileReceiver(page, "div");
+  await dropFiles(page.locator("#receiver"), [...files, folder]);
+  expect(await receivedPaths(page)).toEqual([...files, folder]);
+
+  await page.reload();
+  await addFileReceiver(page, "input");
+  const session = await page.context().newCDPSession(page);
+  const { result } = await session.send("Runtime.evaluate", { expression: "receiver" });
+  await session.send("DOM.setFileInputFiles", { objectId: result.objectId, files });
+  expect(await receivedPaths(page)).toEqual(files);
+});
+
+it("shows the library's pictures so that a canvas can read them back", async () => {
+  const { page } = await startWindow();
+  const libraryRoot = tempDir();
+  await makeImage(join(libraryRoot, "狗 #1.png"), { width: 40 });
+
+  const bytesRead = await page.evaluate(async (libraryRoot) => {
+    await window.api.invoke("settings:set", { libraryRoot });
+    const image = new Image();
+    image.src = `${window.gravomiFileBase}${libraryRoot}/${encodeURIComponent("狗 #1.png")}`;
+    await image.decode();
+    const canvas = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
+    canvas.drawImage(image, 0, 0);
+    return canvas.getImageData(0, 0, image.width, image.height).data.length;
+  }, libraryRoot);
+
+  expect(bytesRead).toBe(40 * 40 * 4);
+});
+
+it("keeps its one page, whatever tries to replace it or to open another", async () => {
+  const { page, browser } = await startWindow();
+  await page.evaluate(() => {
+    document.body.dataset.samePage = "yes";
+    location.href = "/elsewhere";
+    window.open("/elsewhere");
+    Object.assign(document.createElement("a"), { href: "/elsewhere", target: "_blank" }).click();
+  });
+  await dropFiles(page.locator("body"), await makeImages(tempDir(), 1));
+
+  const devTools = await browser.newBrowserCDPSession();
+  await devTools.send("Target.createTarget", { url: "about:blank" });
+
+  const openPages = async () =>
+    (await devTools.send("Target.getTargets", { filter: [{ type: "page" }] })).targetInfos;
+  await expect.poll(openPages, PATIENCE).toHaveLength(1);
+  expect(await page.locator("body").getAttribute("data-same-page")).toBe("yes");
+});
+
+it("ends a second start, quits with its window, and finds its local storage again", async () => {
+  const first = await startWindow();
+  await first.page.evaluate(() => localStorage.setItem("kept", "yes"));
+
+  expect(await (await startProcess(first.userData)).exited).toBe(0);
+  expect(first.page.context().pages()).toHaveLength(1);
+
+  await first.page.close();
+  if (process.platform === "darwin") first.child.kill();
+  expect(await first.exited).toBe(0);
+
+  const second = await startWindow(first.userData);
+  expect(await second.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
+});
+
+it("leaves no browser behind when the main process crashes", async () => {
+  const { child, browser } = await startWindow();
+
+  child.kill("SIGKILL");
+
+  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), PATIENCE);
+});
