@@ -47,6 +47,7 @@ export function installFakeApi(handlers: FakeHandlers = {}) {
     filePath: (file: File) => file.name,
     logClientError: (message: string) => logged.push(message),
   });
+  vi.stubGlobal("__APP_VERSION__", "1.2.3");
   onTestFinished(resetPage);
 
   return {

@@ -1,0 +1,56 @@
+import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import { useSettingsStore } from "@renderer/stores/settings-store";
+import type { AppSettings, CapabilityStatus } from "@shared/types";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { startFirstLoads } from "./first-loads";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const ANSWERS: FakeHandlers = {
+  "settings:get": () => ({ theme: "light" }),
+  "capabilities:status": () => ({ embedding: { available: false } }),
+  "remote:status": () => remoteStatus("local"),
+  "tasks:list": () => [],
+  "sync:startup-check": () => ({ ok: true, anomalies: [] }),
+};
+
+function expectChangesToArrive(api: ReturnType<typeof installFakeApi>): void {
+  api.emit("settings:changed", { theme: "dark" } as AppSettings);
+  api.emit("capabilities:changed", { embedding: { available: true } } as CapabilityStatus);
+  api.emit("remote:changed", remoteStatus("remote"));
+
+  expect(useSettingsStore.getState().settings?.theme).toBe("dark");
+  expect(useCapabilityStore.getState().has("embedding")).toBe(true);
+  expect(useRemoteStore.getState().status?.mode).toBe("remote");
+}
+
+it("hears changes while the first loads are still under way", () => {
+  const never = () => new Promise(() => {});
+  const api = installFakeApi({ ...ANSWERS, "tasks:list": never, "remote:status": never });
+
+  void startFirstLoads();
+
+  expectChangesToArrive(api);
+});
+
+it("reports a failed load, and still checks the folders and hears changes", async () => {
+  const fail = () => Promise.reject(new Error("数据库不可用"));
+  const api = installFakeApi({
+    ...ANSWERS,
+    "settings:get": fail,
+    "remote:status": fail,
+    "sync:startup-check": () => ({ ok: false, anomalies: ["甲", "乙"] }),
+  });
+
+  await startFirstLoads();
+
+  expect(api.logged).toEqual(["未处理的异常：数据库不可用"]);
+  expect(toastsShown()).toEqual([
+    "error: 未处理的异常：数据库不可用",
+    "info: 检测到目录异常（2 项），建议前往图库执行同步盘点",
+  ]);
+  expectChangesToArrive(api);
+});

@@ -1,0 +1,25 @@
+import { installFakeApi, toastsShown } from "@kit/fake-api";
+import { expect, it } from "vitest";
+import { announceInterruptedTasks, interruptedTasksText } from "./interrupted-tasks";
+
+it("announces an interrupted run once, however many pages load", async () => {
+  installFakeApi({
+    "tasks:startup-interrupted": () => [{ type: "import", progressDone: 3, progressTotal: 10 }],
+  });
+
+  await Promise.all([announceInterruptedTasks(), announceInterruptedTasks()]);
+
+  expect(toastsShown()).toEqual([
+    "info: 上次退出时「入库（进行到 3/10）」未完成，已标记中断；结果以图库实际内容为准",
+  ]);
+});
+
+it.each([
+  [3, "压缩、压缩、压缩"],
+  [5, "压缩、压缩、压缩 等 5 个任务"],
+])("names at most three of %i runs", (count, named) => {
+  const runs = Array(count).fill({ type: "compress", progressDone: null, progressTotal: null });
+  expect(interruptedTasksText(runs)).toBe(
+    `上次退出时有 ${count} 个任务未完成、已标记中断：${named}；结果以图库实际内容为准`,
+  );
+});

@@ -1,0 +1,134 @@
+import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import type { TaskInfo } from "@shared/types";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { useRemoteStore } from "./remote-store";
+import { newRunningTask, terminalToastText } from "./task-core";
+import { useTaskStore } from "./task-store";
+
+// The store remembers ids for the life of the page, so each test has one of its own.
+let taskId = "";
+beforeEach(({ task }) => {
+  taskId = task.id;
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+const listed = (fields: Partial<TaskInfo> = {}): TaskInfo => ({
+  ...newRunningTask(taskId, "import", 0),
+  type: "import",
+  ...fields,
+});
+const record = () => useTaskStore.getState().tasks[taskId];
+const nextPoll = () => vi.advanceTimersByTimeAsync(1500);
+
+async function start(own: TaskInfo[] = []) {
+  const lists = { own, host: [] as TaskInfo[] };
+  const api = installFakeApi({
+    "tasks:list": () => lists.own,
+    "tasks:cancel": () => {},
+    "remote:refresh-snapshot": () => {},
+    "remote:invoke": () => ({ ok: true, data: lists.host }),
+  });
+  await useTaskStore.getState().init();
+  return { api, lists };
+}
+
+async function connect(): Promise<void> {
+  useRemoteStore.setState({ status: remoteStatus("remote") });
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+it("follows a task by its events, tells of its end once and forgets it after 30 s", async () => {
+  const { api, lists } = await start();
+
+  api.emit("task:started", { taskId, type: "import" });
+  api.emit("task:progress", { taskId, done: 1, total: 4 });
+  expect(record()).toMatchObject({ status: "running", progress: { done: 1, total: 4 } });
+
+  api.emit("task:finished", { taskId, type: "import", result: 4 });
+  api.emit("task:finished", { taskId, type: "import", result: 4 });
+  api.emit("task:started", { taskId, type: "import" });
+  lists.own = [listed()];
+  await nextPoll();
+  expect(useTaskStore.getState()).toMatchObject({
+    tasks: { [taskId]: { status: "finished" } },
+    results: { [taskId]: 4 },
+  });
+
+  lists.own = [listed({ status: "finished", result: 4 })];
+  await vi.advanceTimersByTimeAsync(33_000);
+  expect([useTaskStore.getState().tasks, useTaskStore.getState().results]).toEqual([{}, {}]);
+  expect(toastsShown()).toEqual(["success: 入库任务已完成"]);
+});
+
+it("follows a task by the list alone, through a poll that fails", async () => {
+  const { api, lists } = await start([listed()]);
+  const before = useTaskStore.getState().tasks;
+  api.handlers["tasks:list"] = vi.fn(() => lists.own).mockRejectedValueOnce(new Error("忙"));
+  await nextPoll();
+  await nextPoll();
+  expect(useTaskStore.getState().tasks).toBe(before);
+
+  lists.own = [listed({ progress: { taskId, done: 2, total: 4 } })];
+  await nextPoll();
+  expect(record()?.progress.done).toBe(2);
+
+  lists.own = [listed({ status: "failed", error: "磁盘已满" })];
+  await nextPoll();
+  api.emit("task:failed", { taskId, type: "import", error: "磁盘已满" });
+  expect(toastsShown()).toEqual(["error: 任务失败：磁盘已满"]);
+});
+
+it("records silently a task that had ended before the page loaded", async () => {
+  await start([listed({ status: "finished", result: 7 })]);
+  await nextPoll();
+
+  expect(useTaskStore.getState().results).toEqual({ [taskId]: 7 });
+  expect(toastsShown()).toEqual([]);
+});
+
+it("records the end of a task whose start it never heard", async () => {
+  const { api } = await start();
+
+  api.emit("task:cancelled", { taskId, type: "" });
+
+  expect(record()).toMatchObject({ type: "unknown", status: "cancelled" });
+  expect(toastsShown()).toEqual(["info: 后台任务已取消"]);
+});
+
+it("cancels each task on the machine that runs it", async () => {
+  const { api, lists } = await start([listed({ taskId: "own-from-list" })]);
+  lists.host = [listed({ taskId: "hosts" })];
+  await connect();
+  api.emit("task:started", { taskId: "own-from-event", type: "compress" });
+
+  for (const id of Object.keys(useTaskStore.getState().tasks)) await useTaskStore.getState().cancel(id);
+
+  expect(api.sent("tasks:cancel")).toEqual([{ taskId: "own-from-list" }, { taskId: "own-from-event" }]);
+  expect(api.sent("remote:invoke")).toContainEqual({ channel: "tasks:cancel", args: [{ taskId: "hosts" }] });
+});
+
+it.each([
+  ["import", "finished", 1],
+  ["import", "cancelled", 1],
+  ["import", "failed", 0],
+  ["export", "finished", 0],
+] as const)("after the host's %s task has %s, pulls its library %i times", async (type, status, pulls) => {
+  const { api, lists } = await start();
+  lists.host = [listed({ type })];
+  await connect();
+
+  lists.host = [listed({ type, status })];
+  await nextPoll();
+  await nextPoll();
+
+  expect(api.sent("remote:refresh-snapshot")).toHaveLength(pulls);
+});
+
+it.each([
+  [{ status: "finished", type: "custom-task" }, "custom-task任务已完成"],
+  [{ status: "finished" }, "后台任务已完成"],
+  [{ status: "failed", error: "" }, "任务失败：未知错误"],
+] as const)("words the end %j", (end, text) => {
+  expect(terminalToastText(end)).toBe(text);
+});
