@@ -1,7 +1,7 @@
 /** Installs what is missing. It runs on a fresh clone, so it may use Node's own modules only. */
 
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { findBrowser, NO_BROWSER } from "../../src/shell/browser/find-browser.mjs";
 import { exitOnFailure, fromRoot, run } from "./project.mjs";
 
@@ -19,6 +19,7 @@ export async function setUp({ browser = true } = {}) {
 export async function whenChanged(stampFile, inputs, work) {
   const stamp = createHash("sha256").update(inputs).digest("hex");
   if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
+  rmSync(stampFile, { force: true });
   await work();
   writeFileSync(stampFile, stamp);
 }
