@@ -1,13 +1,16 @@
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { openTestDb } from "@kit/db";
+import { openTestDb, useLibraryRoot } from "@kit/db";
 import { makeImage } from "@kit/images";
 import { logEntries } from "@kit/log";
+import { imageTower } from "@kit/onnx";
 import { installTestShell, request, testShell } from "@kit/shell";
+import { occupyLane, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { sharp } from "@main/lib/sharp";
-import { SUPPORTED_FORMATS } from "@shared/constants";
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { embeddingService } from "@main/services/embedding";
+import { CLIP_MODEL_DOWNLOAD_URL, SUPPORTED_FORMATS } from "@shared/constants";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { registerCommonIpc } from "./index";
 
 beforeEach(() => {
@@ -34,6 +37,35 @@ it("opens web links only", async () => {
     message: "不支持的外部链接：file:///bin/sh",
   });
   expect(testShell().opened).toEqual([{ kind: "link", target: "https://example.com" }]);
+});
+
+it("downloads the default model when no address is given, and reports the progress", async () => {
+  const model = imageTower();
+  const headers = { "content-length": String(model.length) };
+  const fetch = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(model, { headers }));
+  onTestFinished(() => fetch.mockRestore());
+  onTestFinished(() => embeddingService.dispose());
+
+  expect(await request("embedding:download-model", { url: "" })).toMatchObject({ sizeBytes: model.length });
+
+  expect(fetch.mock.calls[0]?.[0]).toBe(CLIP_MODEL_DOWNLOAD_URL);
+  expect(testShell().events.at(-1)).toEqual({
+    channel: "embedding:download-progress",
+    payload: { done: model.length, total: model.length },
+  });
+});
+
+it("keeps the inventory's report, and applies no resolution while a task executes", async () => {
+  useLibraryRoot();
+  const resolutions = { removeMissing: [], registerUnregistered: [], updateMoved: [] };
+  const { result } = await taskEnd((await request("sync:full-scan")).taskId);
+  expect(await request("sync:last-report")).toEqual(result);
+
+  const release = await occupyLane();
+  await expect(request("sync:apply", resolutions)).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
+  await release();
+
+  expect(await request("sync:apply", resolutions)).toMatchObject({ removed: 0, failed: [] });
 });
 
 describe("app:open-path", () => {

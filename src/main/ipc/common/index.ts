@@ -9,6 +9,7 @@ import {
   shouldShowUnsignedGuide,
 } from "@main/services/first-run";
 import { settingsService } from "@main/services/settings";
+import { submitSyncTask, syncService } from "@main/services/sync";
 import { taskManager } from "@main/services/task";
 import { shell } from "@shell/index";
 import { pickFile, pickImage, pickImages, pickModelFile } from "./dialogs";
@@ -53,4 +54,11 @@ export function registerCommonIpc(): void {
   ipcHandle("tasks:history", ({ limit }) => taskManager.history(limit));
   ipcHandle("tasks:startup-interrupted", () => taskManager.startupInterrupted());
   ipcHandle("tasks:cancel", ({ taskId }) => taskManager.cancel(taskId));
+
+  ipcHandle("sync:startup-check", () => syncService.startupCheck());
+  ipcHandle("sync:full-scan", submitSyncTask);
+  ipcHandle("sync:apply", (resolutions) =>
+    taskManager.runExclusively(() => syncService.applyResolutions(resolutions)),
+  );
+  ipcHandle("sync:last-report", () => syncService.lastReport);
 }
