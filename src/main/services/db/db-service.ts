@@ -4,6 +4,14 @@ import { AppError } from "@shared/errors";
 import type Database from "better-sqlite3";
 import { Connection } from "./connection";
 import { openDatabase } from "./open-database";
+import {
+  checkSnapshotReferences,
+  deleteSnapshotRows,
+  insertSnapshotRows,
+  readSnapshotRows,
+  type SnapshotExport,
+  type SnapshotTablePayload,
+} from "./snapshot";
 
 export const DB_FILE_NAME = "gravomi.db";
 
@@ -58,6 +66,32 @@ export class DbService {
     }
   }
 
+  exportSnapshot(): SnapshotExport {
+    return readSnapshotRows(this.connection);
+  }
+
+  clearSnapshotData(): void {
+    this.transactionWithoutCascades(() => deleteSnapshotRows(this.connection));
+  }
+
+  /** Adds every row or none. Parents must come before their children. */
+  importSnapshot(tables: readonly SnapshotTablePayload[]): void {
+    this.transaction(() => insertSnapshotRows(this.connection, tables));
+  }
+
+  /**
+   * Clears the snapshot tables, imports `tables` and runs `replaceVectors` in one transaction: after any
+   * failure the library is as it was, never empty.
+   */
+  replaceSnapshotData(tables: readonly SnapshotTablePayload[], replaceVectors: () => void): void {
+    this.transactionWithoutCascades(() => {
+      deleteSnapshotRows(this.connection);
+      insertSnapshotRows(this.connection, tables);
+      checkSnapshotReferences(this.connection);
+      replaceVectors();
+    });
+  }
+
   /**
    * SQLite leaves replaced values readable in free space and in its log. This rewrites the whole file
    * without them, which takes seconds on a large library and cannot be done inside a transaction.
@@ -70,6 +104,19 @@ export class DbService {
   close(): void {
     this.opened?.database.close();
     this.opened = undefined;
+  }
+
+  /** A partner's own labels must outlive its images, to fit them again when its backup comes back. */
+  private transactionWithoutCascades(fn: () => void): void {
+    const { connection } = this;
+    // Inside a transaction SQLite ignores the switch, and the cascades would run after all.
+    if (connection.inTransaction) throw new AppError("E_STATE", "不能在事务中清空快照数据");
+    connection.pragma("foreign_keys = OFF");
+    try {
+      this.transaction(fn);
+    } finally {
+      connection.pragma("foreign_keys = ON");
+    }
   }
 
   private requireOpen(): OpenDatabase {

@@ -1,2 +1,3 @@
 export type { Connection, Statement } from "./connection";
 export { DB_FILE_NAME, DbService, dbService } from "./db-service";
+export type { SnapshotExport, SnapshotTablePayload } from "./snapshot";

@@ -1,0 +1,139 @@
+import { insertRows, openTestDb, rowsOf } from "@kit/db";
+import { buildDbSnapshot, SNAPSHOT_TABLE_NAMES } from "@shared/api";
+import { describe, expect, it } from "vitest";
+import type { DbService, SnapshotTablePayload } from "./index";
+
+const vectorOf = (rowid: number) => ({ rowid, embedding: new Float32Array(512).fill(rowid) });
+
+/** One row in every snapshot table, and some that stay on this machine. */
+function openLibrary(): DbService {
+  return openTestDb({
+    ...Object.fromEntries(SNAPSHOT_TABLE_NAMES.map((table) => [table, [{}]])),
+    image_labels: [{}],
+    task_runs: [{}],
+    settings: [{ key: "theme", value: "dark" }],
+    vec_embeddings: [vectorOf(1)],
+  });
+}
+
+function overTheWire(db: DbService): SnapshotTablePayload[] {
+  return Object.values(JSON.parse(JSON.stringify(buildDbSnapshot(db.exportSnapshot()))));
+}
+
+function localState(db: DbService) {
+  const tables = ["settings", "schema_version", "task_runs", "labels", "image_labels", "vec_embeddings"];
+  return {
+    rows: tables.map((table) => rowsOf(db, table)),
+    foreignKeys: db.connection.pragma("foreign_keys", { simple: true }),
+  };
+}
+
+const wholeState = (db: DbService) => ({ ...localState(db), snapshot: db.exportSnapshot() });
+
+it("clears only the snapshot tables, and an import brings them back exactly", () => {
+  const db = openLibrary();
+  const before = wholeState(db);
+  const backup = overTheWire(db);
+
+  db.clearSnapshotData();
+  expect(Object.entries(db.exportSnapshot())).toEqual(SNAPSHOT_TABLE_NAMES.map((table) => [table, []]));
+  expect(before).toMatchObject(localState(db));
+
+  db.importSnapshot(backup);
+  expect(wholeState(db)).toEqual(before);
+});
+
+it("refuses to clear inside a transaction, where the labels would be deleted with their images", () => {
+  const db = openLibrary();
+
+  expect(() => db.transaction(() => db.clearSnapshotData())).toThrow(
+    expect.objectContaining({ code: "E_STATE" }),
+  );
+});
+
+describe("an import", () => {
+  const newStore = { table: "Stores", rows: [{ ID: 2, Name: "乙", code: "B" }] };
+  const images = (...rows: unknown[]) => ({ table: "IMAGES", rows });
+  const outside = "images.file_path 必须是图库内相对路径，收到";
+
+  it("takes names in any case, and empty tables", () => {
+    const db = openTestDb();
+
+    db.importSnapshot([newStore, { table: "images", rows: [] }]);
+
+    expect(rowsOf(db, "stores")).toMatchObject([{ id: 2, name: "乙" }]);
+  });
+
+  it.each<[unknown, string]>([
+    [{ table: "stores; DROP TABLE images", rows: [] }, "未知表 stores; DROP TABLE images"],
+    [{ table: "settings", rows: [] }, "未知表 settings"],
+    [{ table: "constructor", rows: [] }, "未知表 constructor"],
+    [{ table: 42, rows: [] }, "未知表 42"],
+    [{ table: "groups", rows: "text" }, "表 groups 的 rows 不是数组"],
+    [{ table: "groups", rows: [{}] }, "表 groups 首行无列"],
+    [{ table: "groups", rows: [null] }, "表 groups 首行无列"],
+    [{ table: "groups", rows: [{ "id) VALUES (1) --": 1 }] }, "表 groups 含未知列 id) VALUES (1) --"],
+    [images({ FILE_PATH: "/etc/passwd", file_path: "a.png" }), "表 IMAGES 含重复列 file_path"],
+    [images({ file_path: "店A/品类B/图 1.jpg" }, { file_path: "../../a.jpg" }), `${outside} ../../a.jpg`],
+    [images({ file_path: `/${"x".repeat(200)}` }), `${outside} /${"x".repeat(119)}`],
+    [images({ id: 5 }), `${outside} undefined`],
+    [images({ file_path: "a.png" }, "text"), "images 行不是对象"],
+  ])("refuses %j and writes nothing", (payload, reason) => {
+    const db = openTestDb();
+
+    expect(() => db.importSnapshot([newStore, payload as SnapshotTablePayload])).toThrow(
+      expect.objectContaining({ code: "E_SNAPSHOT_TABLE", message: `快照导入拒绝：${reason}` }),
+    );
+
+    expect(rowsOf(db, "stores")).toEqual([]);
+  });
+
+  it.each<[string, SnapshotTablePayload]>([
+    ["a duplicate key", { table: "stores", rows: [{ id: 1, name: "丙", code: "C" }] }],
+    ["a missing parent", { table: "categories", rows: [{ store_id: 9, name: "丙", code: "C" }] }],
+    ["a list for a value", { table: "stores", rows: [{ name: ["丙", "C"], code: [] }] }],
+  ])("is undone as a whole by %s", (_, payload) => {
+    const db = openLibrary();
+    const before = wholeState(db);
+
+    expect(() => db.importSnapshot([newStore, payload])).toThrow();
+
+    expect(wholeState(db)).toEqual(before);
+  });
+});
+
+describe("a replacement", () => {
+  const hostStore = { table: "stores", rows: [{ id: 7, name: "主机", code: "H" }] };
+
+  function replaceVectors(db: DbService, embedding = vectorOf(7).embedding): void {
+    db.connection.exec("DELETE FROM vec_embeddings");
+    insertRows(db, { vec_embeddings: [{ rowid: 7, embedding }] });
+  }
+
+  it("swaps tables and vectors, and keeps the labels of the images that went", () => {
+    const db = openLibrary();
+
+    db.replaceSnapshotData([hostStore], () => replaceVectors(db));
+
+    expect(Object.values(db.exportSnapshot()).flat()).toMatchObject(hostStore.rows);
+    expect(rowsOf(db, "vec_embeddings")).toMatchObject([{ rowid: 7 }]);
+    expect(rowsOf(db, "image_labels")).toHaveLength(1);
+    expect(localState(db).foreignKeys).toBe(1);
+  });
+
+  it.each<[RegExp, SnapshotTablePayload[], number]>([
+    [/未知表/, [{ table: "labels", rows: [] }], 512],
+    [/UNIQUE/, [hostStore], 512],
+    [/FOREIGN KEY/, [{ table: "categories", rows: [{ store_id: 1, name: "丙", code: "C" }] }], 512],
+    [/Dimension mismatch/, [], 3],
+  ])("leaves the library as it was after the failure %s", (failure, more, dimension) => {
+    const db = openLibrary();
+    const before = wholeState(db);
+
+    expect(() =>
+      db.replaceSnapshotData([hostStore, ...more], () => replaceVectors(db, new Float32Array(dimension))),
+    ).toThrow(failure);
+
+    expect(wholeState(db)).toEqual(before);
+  });
+});
