@@ -13,6 +13,8 @@ export function openDatabase(path: string, history: readonly Migration[] = migra
     database.pragma("journal_mode = WAL");
     database.pragma("foreign_keys = ON");
     database.pragma("busy_timeout = 5000");
+    // A search reads all vectors, 200 MB for 100,000 images. Mapped, that takes no system call per page.
+    database.pragma("mmap_size = 1073741824");
     database.loadExtension(getLoadablePath());
     runMigrations(database, history);
     return database;

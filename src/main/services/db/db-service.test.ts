@@ -1,0 +1,155 @@
+import { copyFileSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterTest } from "@kit/cleanup";
+import { openTestDb, rowsOf } from "@kit/db";
+import { tempDir } from "@kit/temp";
+import { AppError } from "@shared/errors";
+import { describe, expect, it } from "vitest";
+import { DB_FILE_NAME, DbService } from "./db-service";
+
+function open(folder: string): DbService {
+  const db = new DbService();
+  afterTest(() => db.close());
+  db.init(folder);
+  return db;
+}
+
+const addLabel = (db: DbService, name: string) =>
+  db.connection.prepare("INSERT INTO labels (name) VALUES (?)").run(name);
+const labelNames = (db: DbService) => rowsOf(db, "labels").map(({ name }) => name);
+
+describe("opening", () => {
+  it("makes the folder and a migrated database", () => {
+    const folder = join(tempDir(), "not", "there");
+
+    const db = open(folder);
+
+    expect({
+      path: db.path,
+      dimension: db.vectorDimension(),
+      pragmas: ["journal_mode", "foreign_keys", "busy_timeout"].map((name) =>
+        db.connection.pragma(name, { simple: true }),
+      ),
+    }).toEqual({ path: join(folder, "gravomi.db"), dimension: 512, pragmas: ["wal", 1, 5000] });
+  });
+
+  it.each<[string, (sound: Buffer) => Buffer]>([
+    ["overwritten", (sound) => Buffer.alloc(sound.length, "damaged")],
+    ["cut short", (sound) => sound.subarray(0, 8192)],
+    ["damaged behind its header", (sound) => Buffer.from(sound).fill(0xff, 100)],
+  ])("refuses a file that is %s and leaves it, and the log of a crash, unchanged", (_, damage) => {
+    const crashed = openTestDb({ labels: [{ name: "only in the log" }] });
+    const damaged = damage(readFileSync(crashed.path));
+
+    for (const withLog of [false, true]) {
+      const folder = tempDir();
+      const path = join(folder, DB_FILE_NAME);
+      writeFileSync(path, damaged);
+      if (withLog) copyFileSync(`${crashed.path}-wal`, `${path}-wal`);
+
+      expect(() => open(folder)).toThrow(/not a database|malformed/);
+
+      expect(readFileSync(path).equals(damaged)).toBe(true);
+      if (withLog) expect(readFileSync(`${path}-wal`).equals(readFileSync(`${crashed.path}-wal`))).toBe(true);
+    }
+  });
+
+  it("recovers what a killed process had committed", () => {
+    const crashed = openTestDb({ labels: [{ name: "only in the log" }] });
+    const folder = tempDir();
+    for (const suffix of ["", "-wal"])
+      copyFileSync(crashed.path + suffix, join(folder, DB_FILE_NAME + suffix));
+
+    expect(labelNames(open(folder))).toEqual(["only in the log"]);
+  });
+
+  it("has no vector dimension without the vector table, or while closed", () => {
+    const db = openTestDb();
+    db.connection.exec("DROP TABLE vec_embeddings");
+
+    expect([db.vectorDimension(), new DbService().vectorDimension()]).toEqual([undefined, undefined]);
+  });
+});
+
+describe("transactions", () => {
+  const failure = new AppError("E_PARAM", "不行");
+  const failAfterWriting = (db: DbService) =>
+    db.transaction(() => {
+      addLabel(db, "inner");
+      throw failure;
+    });
+
+  it("undoes only the inner one when the outer one catches its error", () => {
+    const db = openTestDb();
+
+    const result = db.transaction(() => {
+      addLabel(db, "outer");
+      expect(() => failAfterWriting(db)).toThrow(failure);
+      return "done";
+    });
+
+    expect([result, labelNames(db)]).toEqual(["done", ["outer"]]);
+  });
+
+  it("undoes both when nobody catches it", () => {
+    const db = openTestDb();
+
+    expect(() => db.transaction(() => [addLabel(db, "outer"), failAfterWriting(db)])).toThrow(failure);
+
+    expect(labelNames(db)).toEqual([]);
+  });
+});
+
+describe("statements of the same SQL text", () => {
+  const sql = "SELECT name FROM labels ORDER BY id";
+  const labels = [{ name: "狗" }, { name: "猫" }];
+
+  it("keep their own row shape", () => {
+    const { connection } = openTestDb({ labels });
+    const statements = [
+      connection.prepare(sql).pluck(),
+      connection.prepare(sql).raw(),
+      connection.prepare(sql),
+    ];
+
+    const rows = [...statements, ...statements].map((statement) => statement.get());
+
+    expect(rows).toEqual(["狗", ["狗"], { name: "狗" }, "狗", ["狗"], { name: "狗" }]);
+  });
+
+  it("can run while one of them is being iterated", () => {
+    const { connection } = openTestDb({ labels });
+
+    const pairs = Array.from(connection.prepare(sql).pluck().iterate(), (name) => [
+      name,
+      connection.prepare(sql).all(),
+    ]);
+
+    expect(pairs).toEqual([
+      ["狗", labels],
+      ["猫", labels],
+    ]);
+  });
+
+  it("read the new database after a reopening", () => {
+    const db = openTestDb({ labels });
+    expect(db.connection.prepare(sql).all()).toEqual(labels);
+
+    db.init(tempDir());
+
+    expect(db.connection.prepare(sql).all()).toEqual([]);
+  });
+});
+
+it("keeps every vector with its image when deleted content is erased", () => {
+  const vector = (id: number) => ({ rowid: id, embedding: new Float32Array(512).fill(id) });
+  // Vectors are stored in chunks of 1024; the first chunk is emptied so that the row ids have a gap.
+  const db = openTestDb({ vec_embeddings: Array.from({ length: 1030 }, (_, index) => vector(index + 1)) });
+  db.connection.exec("DELETE FROM vec_embeddings WHERE rowid <= 1024");
+  const before = rowsOf(db, "vec_embeddings");
+
+  db.eraseDeletedContent();
+
+  expect(rowsOf(db, "vec_embeddings")).toEqual(before);
+  expect(before).toHaveLength(6);
+});
