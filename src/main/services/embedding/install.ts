@@ -1,5 +1,4 @@
 /** Downloads of the local tiers' files. Each is tried out before it takes the place of the old one. */
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { logInfo, logWarn } from "@main/services/logger";
 import { type DownloadProgress, downloadModelFile } from "@main/services/model-download";
@@ -7,7 +6,8 @@ import { CLIP_MODEL_MAX_BYTES, type EmbeddingModelSpec } from "@shared/constants
 import { errorMessage } from "@shared/errors";
 import type { DownloadedModel } from "@shared/ipc";
 import { openImageTower, openTextTower } from "./local/open-towers";
-import { CLIP_SOT, parseMerges, START_MARKER } from "./local/tokenizer";
+import { CLIP_SOT, START_MARKER } from "./local/tokenizer";
+import { readMerges, readVocabulary } from "./local/tokenizer-files";
 import { type AssetKind, findTokenizerFiles, modelsDir } from "./model-files";
 
 const MIN_MERGES = 1000;
@@ -78,11 +78,11 @@ async function tryText(path: string, tier: EmbeddingModelSpec): Promise<void> {
 }
 
 async function tryVocabulary(path: string): Promise<void> {
-  const vocabulary = JSON.parse(await readFile(path, "utf8"));
-  if (vocabulary?.[START_MARKER] !== CLIP_SOT) throw new Error("vocab.json 不是有效的 CLIP 词表");
+  const vocabulary = await readVocabulary(path);
+  if (vocabulary.get(START_MARKER) !== CLIP_SOT) throw new Error("vocab.json 不是有效的 CLIP 词表");
 }
 
 async function tryMerges(path: string): Promise<void> {
-  const merges = parseMerges(await readFile(path, "utf8"));
+  const merges = await readMerges(path);
   if (merges.length < MIN_MERGES) throw new Error("merges.txt 不是有效的 BPE 合并表");
 }

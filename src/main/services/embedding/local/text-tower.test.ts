@@ -48,6 +48,10 @@ describe("the tokenizer", () => {
     expect(tokenizer.encode("a 123 出单")).toEqual([320, 272, 273, 274, 161, 229, 118, 161, 235, 499]);
   });
 
+  it("fails with the parser's words for a vocabulary that is not JSON", async () => {
+    await expect(ClipBpeTokenizer.load(await write('{"a":'), await write(""))).rejects.toThrow("JSON");
+  });
+
   it("pads a short text and cuts a long one before the end marker", async () => {
     const tokenizer = await loadTokenizer();
     const encode = (text: string) =>

@@ -1,5 +1,5 @@
-import { readFile } from "node:fs/promises";
-import { yieldToEventLoop } from "@main/lib/time-slice";
+import { forEachInSlices } from "@main/lib/time-slice";
+import { readMerges, readVocabulary } from "./tokenizer-files";
 
 export const CLIP_SOT = 49406;
 export const CLIP_EOT = 49407;
@@ -25,22 +25,15 @@ export class ClipBpeTokenizer {
   ]);
 
   private constructor(
-    private readonly vocabulary: Record<string, unknown>,
+    private readonly vocabulary: Map<string, number>,
     private readonly mergeRanks: Map<string, number>,
   ) {}
 
   static async load(vocabPath: string, mergesPath: string): Promise<ClipBpeTokenizer> {
-    const [vocabText, mergesText] = await Promise.all([
-      readFile(vocabPath, "utf8"),
-      readFile(mergesPath, "utf8"),
-    ]);
-    const vocabulary = JSON.parse(vocabText);
-    // Each table has 49,000 entries; both in one turn would be a noticeable pause.
-    await yieldToEventLoop();
-    return new ClipBpeTokenizer(
-      vocabulary,
-      new Map(parseMerges(mergesText).map((merge, rank) => [merge, rank])),
-    );
+    const [vocabulary, merges] = await Promise.all([readVocabulary(vocabPath), readMerges(mergesPath)]);
+    const mergeRanks = new Map<string, number>();
+    await forEachInSlices(merges, (merge, rank) => mergeRanks.set(merge, rank));
+    return new ClipBpeTokenizer(vocabulary, mergeRanks);
   }
 
   /** Without the markers, and of any length. Symbols that the vocabulary lacks are dropped. */
@@ -52,8 +45,7 @@ export class ClipBpeTokenizer {
         .match(TOKEN_PATTERN) ?? [];
     return pieces
       .flatMap((piece) => this.symbolsOf(piece))
-      .map((symbol) => this.vocabulary[symbol])
-      .filter((id) => typeof id === "number");
+      .flatMap((symbol) => this.vocabulary.get(symbol) ?? []);
   }
 
   encodeForClip(text: string): ClipTokenBatch {
@@ -87,11 +79,6 @@ export class ClipBpeTokenizer {
     }
     return first;
   }
-}
-
-/** The merges in the order of their ranks, each as its two symbols with a space between them. */
-export function parseMerges(text: string): string[] {
-  return text.split(/\r?\n/).filter((line) => line !== "" && !line.startsWith("#"));
 }
 
 function applyMerge(symbols: string[], merge: string): string[] {
