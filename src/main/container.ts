@@ -3,6 +3,8 @@
 import { shell } from "@shell/index";
 import { registerCommonIpc } from "./ipc/common";
 import { registerLoggerIpc } from "./ipc/logger";
+import { registerEmbeddingIpc } from "./modules/embedding";
+import { registerPlacementsIpc } from "./modules/placements/ipc";
 import { registerRemoteIpc } from "./remote-connection";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
@@ -19,7 +21,13 @@ interface ModelService {
 
 const MODEL_SERVICES: ModelService[] = [embeddingService];
 
-const CHANNEL_GROUPS: Step[] = [registerCommonIpc, registerRemoteIpc, registerLoggerIpc];
+const CHANNEL_GROUPS: Step[] = [
+  registerCommonIpc,
+  registerEmbeddingIpc,
+  registerPlacementsIpc,
+  registerRemoteIpc,
+  registerLoggerIpc,
+];
 
 /** An error that a step does not absorb ends the start-up. */
 const START_UP: Step[] = [openDatabase, loadModels, registerChannels, markInterruptedTasks];

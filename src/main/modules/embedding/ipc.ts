@@ -1,0 +1,31 @@
+import { ipcEvents, ipcHandle } from "@main/ipc";
+import { announceCapabilities } from "@main/ipc/capabilities";
+import { assertLocalLibrary } from "@main/remote-connection";
+import { embeddingService } from "@main/services/embedding";
+import { taskManager } from "@main/services/task";
+import { RebuildVectorsTask } from "./rebuild";
+import { autoRebuildIfStale, getVectorSpaceStatus } from "./vector-space";
+
+export function registerEmbeddingIpc(): void {
+  ipcHandle("embedding:models", () => embeddingService.listModels());
+
+  ipcHandle("embedding:download-model-file", ({ modelId, kind }) =>
+    embeddingService.downloadAsset(modelId, kind, (done, total) =>
+      ipcEvents.emit("embedding:download-progress", { modelId, kind, done, total }),
+    ),
+  );
+
+  ipcHandle("embedding:select-model", async ({ modelId }) => {
+    const capability = await embeddingService.selectModel(modelId);
+    announceCapabilities();
+    autoRebuildIfStale("切换本地模型档位");
+    return capability;
+  });
+
+  ipcHandle("embedding:rebuild-vectors", () => {
+    assertLocalLibrary();
+    return { taskId: taskManager.submit(new RebuildVectorsTask()).taskId };
+  });
+
+  ipcHandle("embedding:vector-status", getVectorSpaceStatus);
+}

@@ -1,0 +1,273 @@
+import { renameSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { afterTest } from "@kit/cleanup";
+import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { makeImage } from "@kit/images";
+import { loggedMessages } from "@kit/log";
+import { installTinyModel, useTinyModel } from "@kit/models";
+import { useRemoteLibrary } from "@kit/remote";
+import { request, testShell } from "@kit/shell";
+import { occupyLane, resetTaskLane, runTask, taskEnd } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
+import { randomVector } from "@kit/vectors";
+import { dbService } from "@main/services/db";
+import { embeddingService, getStoredSpecVersion, storeSpecVersion } from "@main/services/embedding";
+import { settingsService } from "@main/services/settings";
+import { taskManager } from "@main/services/task";
+import { vectorStore } from "@main/services/vector";
+import { shell } from "@shell/index";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import {
+  autoRebuildIfStale,
+  getVectorSpaceStatus,
+  RebuildVectorsTask,
+  rebuildGalleryVectors,
+  registerEmbeddingIpc,
+} from "./index";
+
+const B32_VERSION = "v2-content-norm";
+const B16_VERSION = "v3:local-clip-b16q";
+const OLD_VECTOR = randomVector(1);
+
+let root: string;
+
+beforeEach(async () => {
+  root = useLibraryRoot();
+  await installTinyModel(shell.info.userDataDir, { modelId: "clip-b16q" });
+  await useTinyModel();
+  afterTest(resetTaskLane);
+  registerEmbeddingIpc();
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+const fileOf = (id: number) => join(root, `${id}.png`);
+const countTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
+
+/** Images with the ids from 1 on; those that are not pending have `OLD_VECTOR`. */
+async function archive(count: number, pendingIds: number[] = []) {
+  const ids = countTo(count);
+  const hasVector = (id: number) => !pendingIds.includes(id);
+  openTestDb({
+    images: ids.map((id) => ({
+      id,
+      file_path: `${id}.png`,
+      vector_status: hasVector(id) ? "ok" : "pending",
+    })),
+    vec_embeddings: ids.filter(hasVector).map((rowid) => ({ rowid, embedding: OLD_VECTOR })),
+  });
+  await Promise.all(ids.map((seed) => makeImage(fileOf(seed), { seed, width: 16 })));
+}
+
+/** For each image its status, and what has become of its vector. */
+function vectorStates(): string[] {
+  return rowsOf<{ id: number; vector_status: string }>(dbService, "images").map(({ id, vector_status }) => {
+    const vector = vectorStore.getMany([id]).get(id);
+    return `${vector_status} ${!vector ? "none" : vector[0] === OLD_VECTOR[0] ? "old" : "new"}`;
+  });
+}
+
+const times = (count: number, state: string) => Array(count).fill(state);
+
+/** Runs the task; `steps` happen when that many images are done. */
+function rebuild(steps: Record<number, (cancel: () => void) => unknown> = {}) {
+  return runTask(new RebuildVectorsTask(), { onProgress: ({ done }, cancel) => steps[done]?.(cancel) });
+}
+
+const rebuildWithoutPending = () =>
+  runTask({ type: "dedupe", run: (ctx) => rebuildGalleryVectors(ctx, false) });
+
+describe("a rebuild", () => {
+  it("gives every image its own vector, batch by batch, and records the version", async () => {
+    await archive(17, [3]);
+    const messages: unknown[] = [];
+
+    const result = await runTask(new RebuildVectorsTask(), {
+      onProgress: ({ message }) => messages.push(message),
+    });
+
+    expect(result).toEqual({ rebuilt: 17, failed: 0, total: 17, specVersion: B32_VERSION });
+    expect(messages.slice(1)).toEqual([
+      "准备重建图库向量…",
+      "重建图库向量 8/17",
+      "重建图库向量 16/17",
+      "重建图库向量 17/17",
+    ]);
+    expect(vectorStates()).toEqual(times(17, "ok new"));
+    expect([...vectorStore.getMany(countTo(17)).values()]).toEqual(
+      await embeddingService.embedFiles(countTo(17).map(fileOf)),
+    );
+    expect(getVectorSpaceStatus()).toEqual({
+      stale: false,
+      specVersion: B32_VERSION,
+      storedSpecVersion: B32_VERSION,
+      rebuildTaskId: null,
+    });
+  });
+
+  it("leaves pending only the images that cannot be read or stored", async () => {
+    await archive(10);
+    await writeFile(fileOf(2), "damaged");
+    dbService.connection.exec(`
+      CREATE TRIGGER refuse BEFORE UPDATE ON images WHEN new.id = 10 AND new.vector_status = 'ok'
+      BEGIN SELECT raise(ABORT, 'refused'); END`);
+
+    expect(await rebuild()).toMatchObject({ rebuilt: 8, failed: 2 });
+
+    expect(vectorStates()).toEqual(["ok new", "pending none", ...times(7, "ok new"), "pending none"]);
+    expect(getStoredSpecVersion()).toBe(B32_VERSION);
+    expect(loggedMessages("WARN")).toEqual([
+      expect.stringContaining("向量重建失败 id=2："),
+      "[embedding] 向量重建失败 id=10：refused",
+      "[embedding] 2 张向量重建失败已转待计算，可由同步盘点补齐",
+    ]);
+  });
+
+  it("reads no file outside the library", async () => {
+    await makeImage(join(root, "private.png"));
+    settingsService.update({ libraryRoot: dirname(await makeImage(join(root, "library", "other.png"))) });
+    openTestDb({ images: [{ file_path: "../private.png" }] });
+
+    expect(await rebuild()).toMatchObject({ rebuilt: 0, failed: 1 });
+  });
+
+  it.each([
+    [[2], ["ok new", "pending none", "ok new"]],
+    [[1, 2, 3], times(3, "pending none")],
+  ])("can leave the pending images %j alone", async (pendingIds, states) => {
+    await archive(3, pendingIds);
+
+    expect(await rebuildWithoutPending()).toMatchObject({ total: 3 - pendingIds.length });
+    expect(vectorStates()).toEqual(states);
+    expect(getStoredSpecVersion()).toBe(B32_VERSION);
+  });
+
+  it("needs no root folder for an empty library", async () => {
+    settingsService.update({ libraryRoot: "" });
+    expect(await rebuild()).toEqual({ rebuilt: 0, failed: 0, total: 0, specVersion: B32_VERSION });
+  });
+});
+
+describe.each([
+  ["the drive is unplugged", () => renameSync(root, join(tempDir(), "away")), "图库根目录不存在"],
+  ["the rows are a host's", () => useRemoteLibrary(), "远程模式下不可执行该操作"],
+  [
+    "no model is usable",
+    () => {
+      settingsService.update({ embeddingProvider: "aliyun" });
+      return embeddingService.reload();
+    },
+    "嵌入模型不可用，无法重建图库向量",
+  ],
+])("when %s", (_, happen, message) => {
+  it("a rebuild refuses and changes nothing", async () => {
+    await archive(2);
+    await happen();
+
+    await expect(rebuild()).rejects.toThrow(message);
+    expect(vectorStates()).toEqual(times(2, "ok old"));
+  });
+
+  it("a running rebuild stops without turning the rest pending", async () => {
+    await archive(10);
+
+    await expect(rebuild({ 8: happen })).rejects.toThrow(message);
+    expect(vectorStates()).toEqual([...times(8, "ok new"), ...times(2, "ok old")]);
+    expect(getStoredSpecVersion()).toBeNull();
+  });
+});
+
+describe("two models", () => {
+  beforeEach(async () => {
+    await archive(17);
+    storeSpecVersion(B32_VERSION);
+  });
+
+  it("leave the library stale after a cancelled rebuild and a switch back", async () => {
+    await embeddingService.selectModel("clip-b16q");
+    await expect(rebuild({ 8: (cancel) => cancel() })).rejects.toThrow();
+    await embeddingService.selectModel("clip-b32q");
+
+    expect(vectorStates()).toEqual([...times(8, "ok new"), ...times(9, "ok old")]);
+    expect(getVectorSpaceStatus()).toMatchObject({ stale: true, storedSpecVersion: null });
+  });
+
+  it("leave it stale once it has been found so", async () => {
+    await embeddingService.selectModel("clip-b16q");
+    expect(getVectorSpaceStatus()).toMatchObject({ stale: true, specVersion: B16_VERSION });
+    await embeddingService.selectModel("clip-b32q");
+
+    expect(getVectorSpaceStatus().stale).toBe(true);
+  });
+
+  it("leave it stale when a single batch met the other one", async () => {
+    const result = await rebuild({
+      8: () => embeddingService.selectModel("clip-b16q"),
+      16: () => embeddingService.selectModel("clip-b32q"),
+    });
+
+    expect(result).toMatchObject({ rebuilt: 17, failed: 0 });
+    expect(getVectorSpaceStatus()).toMatchObject({ stale: true, storedSpecVersion: null });
+  });
+
+  it("are not confused when the settings name a tier that was never loaded", async () => {
+    settingsService.update({ embeddingModelId: "clip-b16q" });
+    await rebuild();
+    expect(getStoredSpecVersion()).toBeNull();
+  });
+
+  it("are one when the same model is loaded again", async () => {
+    expect(await rebuild({ 8: () => embeddingService.reload() })).toMatchObject({ rebuilt: 17, failed: 0 });
+    expect(getVectorSpaceStatus().stale).toBe(false);
+  });
+});
+
+describe("the automatic rebuild", () => {
+  it("is submitted once, and not for a consistent library", async () => {
+    await archive(1);
+    const freeLane = await occupyLane();
+
+    const { started, taskId } = autoRebuildIfStale("test");
+    expect([started, autoRebuildIfStale("test")]).toEqual([true, { started: false, taskId }]);
+
+    await freeLane();
+    await taskEnd(taskId!);
+    expect(autoRebuildIfStale("test")).toEqual({ started: false, taskId: null });
+  });
+
+  it("does not judge the library by a model that does not load", async () => {
+    storeSpecVersion(B32_VERSION);
+    await installTinyModel(shell.info.userDataDir, { modelId: "clip-b16q", vision: Buffer.from("damaged") });
+
+    const embedding = await request("embedding:select-model", { modelId: "clip-b16q" });
+
+    expect(embedding).toMatchObject({ available: false, reason: expect.stringContaining("模型加载失败：") });
+    expect(testShell().events).toMatchObject([{ channel: "capabilities:changed", payload: { embedding } }]);
+    expect(getVectorSpaceStatus()).toMatchObject({
+      stale: false,
+      storedSpecVersion: B32_VERSION,
+      rebuildTaskId: null,
+    });
+  });
+
+  it("is not submitted on a host's rows, and neither is a requested one", async () => {
+    useRemoteLibrary();
+
+    expect(autoRebuildIfStale("test")).toEqual({ started: false, taskId: null });
+    await expect(request("embedding:rebuild-vectors")).rejects.toMatchObject({ code: "E_REMOTE_READONLY" });
+    expect(taskManager.list()).toEqual([]);
+  });
+});
+
+it("tells the pages which file a download's progress belongs to", async () => {
+  const merges = "a b\n".repeat(1000);
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(merges));
+
+  await request("embedding:download-model-file", { modelId: "clip-b16q", kind: "merges" });
+
+  expect(testShell().events.at(-1)).toEqual({
+    channel: "embedding:download-progress",
+    payload: { modelId: "clip-b16q", kind: "merges", done: merges.length, total: 0 },
+  });
+});
