@@ -97,8 +97,16 @@ export class DbService {
    * without them, which takes seconds on a large library and cannot be done inside a transaction.
    */
   eraseDeletedContent(): void {
-    this.connection.exec("VACUUM");
-    this.connection.pragma("wal_checkpoint(TRUNCATE)");
+    const { connection } = this;
+    const mappedBytes = connection.pragma("mmap_size", { simple: true });
+    // Windows cannot shorten a mapped file, which would leave the old pages at its end.
+    connection.pragma("mmap_size = 0");
+    try {
+      connection.exec("VACUUM");
+      connection.pragma("wal_checkpoint(TRUNCATE)");
+    } finally {
+      connection.pragma(`mmap_size = ${mappedBytes}`);
+    }
   }
 
   close(): void {
