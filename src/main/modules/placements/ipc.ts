@@ -1,0 +1,12 @@
+import { ipcHandle } from "@main/ipc";
+import { taskManager } from "@main/services/task";
+import { placementRepository } from "./repository";
+
+export function registerPlacementsIpc(): void {
+  ipcHandle("placements:precheck", ({ imageIds, ...target }) =>
+    placementRepository.precheck(imageIds, target),
+  );
+  ipcHandle("placements:reuse", ({ imageIds, ...target }) =>
+    taskManager.runExclusively(() => placementRepository.reuse(imageIds, target)),
+  );
+}

@@ -1,0 +1,103 @@
+// Gathers what the reuse rules need to know, without holding the thread on a large store.
+import { forEachInSlices } from "@main/lib/time-slice";
+import { embeddingService } from "@main/services/embedding";
+import { settingsService } from "@main/services/settings";
+import { findClosest, type VectorSearchResult, type VectorStore } from "@main/services/vector";
+import type { ReusePrecheckItem, ReusePrecheckResult, ReuseVerdict, VectorStatus } from "@shared/types";
+import {
+  findPlacementConflict,
+  type PlacementScopeRef,
+  precheckReuseImage,
+  type ReuseTarget,
+  type SimilarHit,
+} from "./rules";
+
+export interface PlacedImage {
+  id: number;
+  name: string;
+  vectorStatus: VectorStatus;
+  /** The active ones. */
+  placements: PlacementScopeRef[];
+}
+
+/** The ids of the images that a newcomer to the target is compared with. */
+export interface TargetNeighbours {
+  inStore: number[];
+  /** Only libraries from the time when stores shared their categories have any. */
+  inCategoryElsewhere: number[];
+}
+
+export interface PrecheckSource {
+  vectors: VectorStore;
+  findImage(imageId: number): PlacedImage | undefined;
+  listNeighbours(): Promise<TargetNeighbours>;
+}
+
+export async function precheckReuse(
+  imageIds: number[],
+  target: ReuseTarget,
+  source: PrecheckSource,
+): Promise<ReusePrecheckResult> {
+  const { thresholdHard: hard, thresholdGray: gray } = settingsService.getAll();
+  const comparableIds = await listComparableIds(imageIds, target, source);
+  const closest = await findClosestNeighbours(comparableIds, gray, source);
+
+  const items: ReusePrecheckItem[] = [];
+  await forEachInSlices(imageIds, (imageId) => {
+    const selfPlacements = source.findImage(imageId)?.placements;
+    const similarHits = describeHits(
+      closest.flatMap((byImage) => byImage.get(imageId) ?? []),
+      source,
+    );
+    items.push(
+      selfPlacements
+        ? precheckReuseImage({ imageId, selfPlacements, similarHits, target, cfg: { hard, gray } })
+        : { imageId, verdict: "block", reason: "图片不存在" },
+    );
+  });
+
+  const count = (verdict: ReuseVerdict) => items.filter((item) => item.verdict === verdict).length;
+  return { items, allowedCount: count("allow"), blockedCount: count("block"), warnCount: count("warn") };
+}
+
+/** An image that its own placements block needs no comparison, so none is ever compared with itself. */
+async function listComparableIds(
+  imageIds: number[],
+  target: ReuseTarget,
+  source: PrecheckSource,
+): Promise<number[]> {
+  const comparableIds: number[] = [];
+  if (!embeddingService.getCapability().available) return comparableIds;
+  await forEachInSlices(imageIds, (imageId) => {
+    const image = source.findImage(imageId);
+    if (image?.vectorStatus === "ok" && !findPlacementConflict(image.placements, target))
+      comparableIds.push(imageId);
+  });
+  return comparableIds;
+}
+
+/**
+ * Only two hits can decide a verdict: the closest in the target store may block, and the closest of all is
+ * named in a warning. Collecting every hit would mean millions of them under a low threshold.
+ */
+async function findClosestNeighbours(
+  imageIds: number[],
+  minSimilarity: number,
+  { vectors, listNeighbours }: PrecheckSource,
+): Promise<Map<number, VectorSearchResult>[]> {
+  if (imageIds.length === 0) return [];
+  const { inStore, inCategoryElsewhere } = await listNeighbours();
+  const closestAmong = (neighbourIds: number[]) =>
+    findClosest(vectors.readSlices(imageIds), vectors.readSlices(neighbourIds), minSimilarity);
+  return [await closestAmong(inStore), await closestAmong(inCategoryElsewhere)];
+}
+
+function describeHits(hits: VectorSearchResult[], source: PrecheckSource): SimilarHit[] {
+  return hits
+    .toSorted((a, b) => b.similarity - a.similarity)
+    .map(({ imageId, similarity }) => {
+      // It may have been deleted while the comparison ran.
+      const image = source.findImage(imageId);
+      return { similarity, label: image?.name ?? `#${imageId}`, placements: image?.placements ?? [] };
+    });
+}
