@@ -29,10 +29,8 @@ export class SqliteVecStore implements VectorStore {
   }
 
   searchTopK(vec: Float32Array, k: number): VectorSearchResult[] {
-    const { connection } = this.dbService;
-    if (!connection.prepare("SELECT 1 FROM vec_embeddings LIMIT 1").get()) return [];
     // For unit vectors, distance² = 2 − 2·cosine.
-    return connection
+    return this.dbService.connection
       .prepare<[Buffer, number], VectorSearchResult>(`
         SELECT rowid AS imageId, 1 - distance * distance / 2 AS similarity FROM vec_embeddings
         WHERE embedding MATCH ? AND k = ? ORDER BY distance`)
