@@ -16,7 +16,7 @@ export function SidebarNav({ collapsed }: { collapsed: boolean }) {
         <div key={title} className="flex flex-col gap-0.5">
           {title && (
             <div className="mt-3 flex h-6 items-center px-3 text-2xs font-medium text-gray-500 select-none">
-              {collapsed ? <hr className="w-4 shrink-0 border-gray-700" /> : title}
+              {collapsed ? <hr className="mb-3 w-4 shrink-0 border-gray-700" /> : title}
             </div>
           )}
           {modules.map((definition) => (

@@ -3,12 +3,12 @@ import { clsx } from "clsx";
 import type { ComponentProps } from "react";
 
 const VARIANTS = {
-  primary: "bg-accent text-gray-950 shadow-control hover:bg-accent-hover",
+  primary: "bg-accent text-gray-950 shadow-control hover:bg-accent-hover disabled:text-white",
   secondary:
     "border border-gray-700/80 bg-raised text-gray-200 shadow-control hover:border-gray-600 hover:text-gray-100 aria-expanded:border-accent aria-expanded:text-accent",
   ghost:
     "text-gray-400 hover:bg-hover hover:text-gray-100 aria-expanded:bg-selected aria-expanded:text-gray-100",
-  danger: "bg-danger text-gray-950 shadow-control hover:bg-danger/85",
+  danger: "bg-danger text-white shadow-control hover:bg-danger/85 dark:bg-danger/85 dark:hover:bg-danger",
   link: "text-accent underline-offset-4 hover:text-accent-hover hover:underline",
 };
 
