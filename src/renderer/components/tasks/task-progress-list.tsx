@@ -51,7 +51,7 @@ export function TaskProgressItem({ task, onCancel }: { task: TrackedTask; onCanc
       )}
       {isRunning && (
         <div className="flex items-center gap-2">
-          <ProgressBar percent={percent} label={taskTypeLabel(type)} className="flex-1" />
+          <ProgressBar percent={percent ?? 0} label={taskTypeLabel(type)} className="flex-1" />
           <button
             type="button"
             className="-m-1 rounded p-1 text-gray-400 hover:text-danger"
