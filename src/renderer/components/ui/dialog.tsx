@@ -57,7 +57,7 @@ export function Dialog({
           }}
           onCloseAutoFocus={(event) => {
             event.preventDefault();
-            if (opener.current instanceof HTMLElement) opener.current.focus();
+            returnFocus(opener.current);
           }}
           // Only the backdrop closes. A click on a toast is outside too, and must leave the dialog open.
           onInteractOutside={(event) => event.preventDefault()}
@@ -76,4 +76,10 @@ export function Dialog({
       </Primitive.Portal>
     </Primitive.Root>
   );
+}
+
+/** The answer may have removed the button that asked; a dialog below then takes the keyboard itself. */
+function returnFocus(opener: Element | null): void {
+  const target = opener?.isConnected ? opener : [...document.querySelectorAll("[role=dialog]")].at(-1);
+  if (target instanceof HTMLElement) target.focus();
 }
