@@ -3,6 +3,7 @@ import type { PageServer } from "../page-server";
 import { type PageSession, preparePage } from "../prepare-page";
 import { DevTools } from "./devtools";
 import { findBrowser, NO_BROWSER } from "./find-browser.mjs";
+import { prepareProfile } from "./profile";
 
 export interface BrowserWindowOptions extends WindowOptions {
   server: PageServer;
@@ -32,6 +33,7 @@ export class BrowserWindow implements AppWindow {
     const executable = findBrowser();
     if (!executable) throw new Error(NO_BROWSER);
 
+    await prepareProfile(options.profileDir);
     const browser = new DevTools(executable, browserArguments(options));
     const prepared = attachToOnlyPage(browser).then(async (page) => {
       await preparePage(page.session, server.access, bridgeSource, { minSize });
@@ -105,7 +107,6 @@ function browserArguments({ server, profileDir, size }: BrowserWindowOptions): s
     "--disable-background-networking",
     "--disable-component-update",
     "--disable-extensions",
-    "--disable-features=Translate",
     "--disable-sync",
     "--password-store=basic",
     "--use-mock-keychain",
