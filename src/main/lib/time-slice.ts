@@ -34,3 +34,10 @@ export async function forEachInSlices<T>(
     if (slice.isSpent) await slice.yieldIfSpent();
   }
 }
+
+/** `Array.from` for an iterable that works to produce its items, such as rows read page by page. */
+export async function collectInSlices<T>(items: Iterable<T>): Promise<T[]> {
+  const collected: T[] = [];
+  await forEachInSlices(items, (item) => collected.push(item));
+  return collected;
+}

@@ -1,0 +1,123 @@
+import { rm } from "node:fs/promises";
+import { basename, join, parse, relative } from "node:path";
+import { localNow } from "@main/lib/local-time";
+import { sharp } from "@main/lib/sharp";
+import { dbService } from "@main/services/db";
+import { embeddingService } from "@main/services/embedding";
+import { hashService } from "@main/services/hash";
+import { type IngestImageInput, ingestRepository } from "@main/services/ingest";
+import {
+  entryAt,
+  isSupportedImageName,
+  libraryService,
+  moveWithoutOverwrite,
+  resolveLibraryFile,
+  splitLibraryPath,
+} from "@main/services/library";
+import { logInfo, logWarn } from "@main/services/logger";
+import { thumbnailService } from "@main/services/thumbnail";
+import { AppError, errorMessage } from "@shared/errors";
+import { chooseDestination, type Destination, findClaim } from "./destination";
+import { isSkippedName } from "./walk";
+
+type Content = Pick<IngestImageInput, "hash" | "width" | "height" | "format" | "sizeBytes">;
+
+/**
+ * Archives a file that lies in the library without a record, under the item code in its name if that is free.
+ * Returns the rename, if there was one. A crash at any point leaves the file for the next scan to find.
+ */
+export async function registerFile(requestedPath: string): Promise<{ from: string; to: string } | null> {
+  const root = libraryService.existingRoot();
+  const { relPath, sizeBytes } = requireArchiveFile(root, requestedPath);
+  const claim = findClaim(relPath);
+  const { width, height, format } = await sharp(join(root, relPath)).metadata();
+  const hash = await hashService.sha256(join(root, relPath));
+
+  // Nothing is awaited from the checks to the commit: a second request may be registering the same file.
+  if (ingestRepository.findByHash(hash)) throw new AppError("E_DUPLICATE_CODE", "文件已入库（哈希重复）");
+  if (ingestRepository.findByPath(relPath))
+    throw new AppError("E_DUPLICATE_CODE", "文件已入库（路径已登记）");
+  const destination = chooseDestination(root, relPath, claim);
+  const imageId = moveAndRecord(root, relPath, destination, { hash, width, height, format, sizeBytes });
+
+  await addVector(imageId, join(root, destination.filePath), relPath);
+  await addThumbnail(root, destination, relPath);
+  const stem = parse(relPath).name;
+  return stem === destination.name ? null : { from: stem, to: destination.name };
+}
+
+/** The path comes from a page. Only what a scan could report passes: thumbnails bear item codes too. */
+function requireArchiveFile(root: string, requestedPath: string): { relPath: string; sizeBytes: number } {
+  const path = resolveLibraryFile(root, requestedPath);
+  if (path === null || splitLibraryPath(requestedPath).some(isSkippedName)) {
+    throw new AppError("E_FS_BAD_PATH", "路径非法或不在归档目录内，无法补录");
+  }
+  const entry = entryAt(path);
+  if (!entry?.isFile()) throw new AppError("E_FS_NOT_FOUND", "文件不存在");
+  if (!isSupportedImageName(path)) throw new AppError("E_PARAM", "命名不符合规范，无法补录");
+  return { relPath: relative(root, path), sizeBytes: entry.size };
+}
+
+function moveAndRecord(root: string, relPath: string, destination: Destination, content: Content): number {
+  if (destination.filePath === relPath) return writeRecords(destination, content);
+
+  const [source, target] = [join(root, relPath), join(root, destination.filePath)];
+  if (entryAt(target)) throw new AppError("E_STATE", "目标路径已被占用，补录中止");
+  moveWithoutOverwrite(source, target);
+  try {
+    return writeRecords(destination, content);
+  } catch (error) {
+    try {
+      moveWithoutOverwrite(target, source);
+    } catch (undoError) {
+      logWarn(
+        "MAIN",
+        `[sync] 补录失败后回滚文件落点失败 ${destination.filePath}: ${errorMessage(undoError)}`,
+      );
+    }
+    throw error;
+  }
+}
+
+function writeRecords(destination: Destination, content: Content): number {
+  const { store, category, group, groupCode, seq, name, filePath } = destination;
+  return dbService.transaction(() => {
+    const imageId = ingestRepository.insertImportedImage({
+      storeId: store.id,
+      categoryId: category.id,
+      groupId: group.id,
+      seq,
+      name,
+      originalFilename: basename(filePath),
+      filePath,
+      ...content,
+      importedAt: localNow(),
+    });
+    ingestRepository.advanceGroupSeq(store.id, category.id, group, seq);
+    // A name without a group code can land in a group that has one. It uses up the number in both counts.
+    if (!groupCode) ingestRepository.advanceGroupSeq(store.id, category.id, { ...group, code: null }, seq);
+    return imageId;
+  });
+}
+
+async function addVector(imageId: number, file: string, relPath: string): Promise<void> {
+  if (!embeddingService.getCapability().available) return;
+  try {
+    ingestRepository.saveVector(imageId, await embeddingService.embedFile(file));
+  } catch (error) {
+    logWarn("MAIN", `[sync] 补录向量失败 ${relPath}: ${errorMessage(error)}`);
+  }
+}
+
+async function addThumbnail(root: string, destination: Destination, relPath: string): Promise<void> {
+  const { store, category, name, filePath } = destination;
+  const thumbnail = thumbnailService.thumbPath(root, store.code, category.code, name);
+  try {
+    // One that is there shows the code's previous holder, and no scan would renew it after a failure here.
+    await rm(thumbnail, { force: true });
+    await thumbnailService.generate(join(root, filePath), thumbnail);
+    logInfo("MAIN", `[sync] 补录缩略图完成 ${relPath} -> ${thumbnail}`);
+  } catch (error) {
+    logWarn("MAIN", `[sync] 补录缩略图失败 ${relPath}: ${errorMessage(error)}`);
+  }
+}

@@ -1,0 +1,52 @@
+import { renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { archiveDesign } from "@kit/archive";
+import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { runTask } from "@kit/tasks";
+import { dbService } from "@main/services/db";
+import type { SyncResolutions } from "@shared/types";
+import { beforeEach, expect, it } from "vitest";
+import { SyncTask, syncService } from "./index";
+
+const apply = (choices: Partial<SyncResolutions>) =>
+  syncService.applyResolutions({ removeMissing: [], updateMoved: [], registerUnregistered: [], ...choices });
+
+let root: string;
+beforeEach(() => {
+  root = useLibraryRoot();
+});
+
+it("removes and counts only the records whose file is still gone", async () => {
+  rmSync(join(root, await archiveDesign({ id: 1 })));
+  await archiveDesign({ id: 2 });
+
+  expect(await apply({ removeMissing: [1, 1, 2, 99] })).toMatchObject({ removed: 1 });
+  expect(rowsOf(dbService, "images")).toMatchObject([{ id: 2 }]);
+  expect(rowsOf(dbService, "placements")).toMatchObject([{ status: "orphan" }, { status: "active" }]);
+});
+
+it("removes nothing when the disk gives no answer or was unplugged", async () => {
+  openTestDb({ images: [{ id: 1 }] });
+
+  // A link to itself makes every look below it fail, as a faulty disk would.
+  symlinkSync("A", join(root, "A"));
+  expect(await apply({ removeMissing: [1] })).toMatchObject({ removed: 0 });
+
+  rmSync(root, { recursive: true });
+  await expect(apply({ removeMissing: [1] })).rejects.toThrow("图库根目录不存在");
+  expect(rowsOf(dbService, "images")).toHaveLength(1);
+});
+
+it("follows a move only while the new path holds the record's content", async () => {
+  const paths: string[] = [];
+  for (const id of [1, 2, 3, 4]) {
+    paths.push(await archiveDesign({ id }));
+    renameSync(join(root, paths.at(-1)!), join(root, `${id}.png`));
+  }
+  await runTask(new SyncTask());
+  renameSync(join(root, "2.png"), join(root, paths[1]!));
+  writeFileSync(join(root, "3.png"), "another design");
+
+  expect(await apply({ updateMoved: [1, 1, 2, 3, 99] })).toMatchObject({ updated: 1 });
+  expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual(["1.png", ...paths.slice(1)]);
+});

@@ -1,0 +1,176 @@
+import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { join, normalize } from "node:path";
+import { archiveDesign } from "@kit/archive";
+import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { useTinyModel } from "@kit/models";
+import { useRemoteLibrary } from "@kit/remote";
+import { runTask } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
+import { listFiles, readTree, systemError, writeTree } from "@kit/tree";
+import { dbService } from "@main/services/db";
+import { TaskCancelledError } from "@main/services/task";
+import { vectorStore } from "@main/services/vector";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { SyncTask, submitSyncTask, syncService } from "./index";
+
+vi.mock("node:fs/promises", { spy: true });
+afterEach(() => vi.resetAllMocks());
+
+const NO_DIFFERENCES = { missing: [], moved: [], unregistered: [], nonStandard: [] };
+
+const scan = () => runTask(new SyncTask());
+
+let root: string;
+beforeEach(() => {
+  root = useLibraryRoot();
+});
+
+describe("comparing disk and records", () => {
+  it("tells missing, moved, unregistered and oddly named files apart", async () => {
+    const [edited, lost, moved] = [
+      await archiveDesign({ id: 1 }),
+      await archiveDesign({ id: 2 }),
+      await archiveDesign({ id: 3 }),
+    ];
+    writeFileSync(join(root, edited), "other content");
+    rmSync(join(root, lost));
+    renameSync(join(root, moved), join(root, "renamed.png"));
+    const filename = "A_T_DOG_000009-restored-1759000000000-1.JPG";
+    writeTree(root, { [`恢复待补录/${filename}`]: "new", "A/dog.png": "odd", "A/notes.txt": "" });
+
+    const report = await scan();
+
+    expect(report).toMatchObject({
+      missing: [{ imageId: 2, name: "A_T_000002", filePath: lost }],
+      moved: [{ imageId: 3, name: "A_T_000003", oldRelPath: moved, newRelPath: "renamed.png" }],
+      unregistered: [
+        {
+          relPath: join("恢复待补录", filename),
+          filename,
+          sizeBytes: 3,
+          parsed: { groupCode: "DOG", seq: 9 },
+        },
+      ],
+      nonStandard: [normalize("A/dog.png")],
+    });
+    expect(syncService.lastReport).toBe(report);
+  });
+
+  it("neither enters reserved and hidden folders nor misses the designs in them", async () => {
+    openTestDb({ groups: [{ id: 1, name: ".私藏" }] });
+    await archiveDesign({ id: 1 });
+    writeTree(root, { "_trash/a.png": "", "_proxy/a.png": "", "A/_covers/a.png": "", "A/._a.png": "" });
+
+    expect(await scan()).toMatchObject(NO_DIFFERENCES);
+  });
+
+  it("follows no link, and misses no design behind one", async () => {
+    await archiveDesign({ id: 1 });
+    const elsewhere = join(writeTree(tempDir(), { "b.png": "" }), "A");
+    renameSync(join(root, "A"), elsewhere);
+    symlinkSync(elsewhere, join(root, "A"));
+    symlinkSync(root, join(root, "loop"));
+    symlinkSync(join(elsewhere, "../b.png"), join(root, "b.png"));
+
+    expect(await scan()).toMatchObject(NO_DIFFERENCES);
+  });
+
+  it("misses no design below a folder that cannot be read", async () => {
+    await archiveDesign({ id: 1 });
+    rmSync(join(root, await archiveDesign({ id: 2, store_id: 2 })));
+    const rootEntries = await readdir(root, { withFileTypes: true });
+    vi.mocked(readdir)
+      .mockResolvedValueOnce(rootEntries as never)
+      .mockRejectedValueOnce(systemError("EACCES"));
+
+    expect(await scan()).toMatchObject({ missing: [{ imageId: 2 }] });
+  });
+
+  it("fails when the root is gone or cannot be read", async () => {
+    await archiveDesign({ id: 1 });
+
+    vi.mocked(readdir).mockRejectedValueOnce(systemError("EACCES"));
+    await expect(scan()).rejects.toThrow("EACCES");
+
+    rmSync(root, { recursive: true });
+    await expect(scan()).rejects.toThrow(`图库根目录不存在: ${root}`);
+  });
+
+  it("keeps the previous report when it is cancelled", async () => {
+    const previous = await scan();
+    await archiveDesign({ id: 1 });
+
+    const cancelled = runTask(new SyncTask(), {
+      onProgress: ({ message }, cancel) => message === "盘点完成" && cancel(),
+    });
+
+    await expect(cancelled).rejects.toBeInstanceOf(TaskCancelledError);
+    expect(syncService.lastReport).toBe(previous);
+  });
+});
+
+describe("repairs", () => {
+  it("makes missing thumbnails, and drops a JPEG only once its WebP is there", async () => {
+    await archiveDesign({ id: 1 });
+    await archiveDesign({ id: 2 });
+    writeFileSync(join(root, await archiveDesign({ id: 3 })), "damaged");
+    rmSync(join(root, await archiveDesign({ id: 4 })));
+    const thumbnails = writeTree(join(root, "_thumbnails/A/T"), {
+      "A_T_000001.webp": "current",
+      ...Object.fromEntries([1, 2, 3, 4].map((seq) => [`A_T_00000${seq}.jpg`, "legacy"])),
+    });
+
+    expect(await scan()).toMatchObject({ thumbsRepaired: 1 });
+    expect(readTree(thumbnails)).toEqual({
+      "A_T_000001.webp": "current",
+      "A_T_000002.webp": expect.stringContaining("WEBP"),
+      "A_T_000003.jpg": "legacy",
+      "A_T_000004.jpg": "legacy",
+    });
+  });
+
+  it("computes the pending vectors that it can", async () => {
+    writeFileSync(join(root, await archiveDesign({ id: 1 })), "damaged");
+    rmSync(join(root, await archiveDesign({ id: 2 })));
+    await archiveDesign({ id: 3 });
+    await archiveDesign({ id: 4, vector_status: "ok" });
+    expect(await scan()).toMatchObject({ vectorBackfilled: 0 });
+    await useTinyModel();
+
+    expect(await scan()).toMatchObject({ vectorBackfilled: 1 });
+    expect(rowsOf(dbService, "images").map((row) => row.vector_status)).toEqual([
+      "pending",
+      "pending",
+      "ok",
+      "ok",
+    ]);
+    expect([...vectorStore.getMany([1, 2, 3, 4]).keys()]).toEqual([3]);
+  });
+});
+
+it("names at start-up the folders that are gone, or the root", () => {
+  openTestDb({ images: [{ id: 1 }, { id: 2 }, { id: 3, store_id: 2 }] });
+  mkdirSync(join(root, "B/T"), { recursive: true });
+  expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: ["目录缺失: 店铺1(A) / 品类1(T)"] });
+
+  mkdirSync(join(root, "A/T"), { recursive: true });
+  expect(syncService.startupCheck()).toEqual({ ok: true, anomalies: [] });
+
+  rmSync(root, { recursive: true });
+  expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: [`图库根目录不存在: ${root}`] });
+});
+
+it("never holds a host's records against this machine's disk", async () => {
+  const db = openTestDb({ images: [{ id: 1 }] });
+  useRemoteLibrary();
+  const refusal = expect.objectContaining({ code: "E_REMOTE_READONLY" });
+
+  expect(syncService.startupCheck()).toEqual({ ok: true, anomalies: [] });
+  expect(submitSyncTask).toThrow(refusal);
+  await expect(scan()).rejects.toEqual(refusal);
+  await expect(
+    syncService.applyResolutions({ removeMissing: [1], updateMoved: [], registerUnregistered: [] }),
+  ).rejects.toEqual(refusal);
+  expect([rowsOf(db, "images").length, listFiles(root)]).toEqual([1, []]);
+});

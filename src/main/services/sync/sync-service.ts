@@ -1,0 +1,67 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { collectInSlices } from "@main/lib/time-slice";
+import { assertLocalLibrary, getRemoteLibraryRoot } from "@main/remote-connection";
+import { ingestRepository } from "@main/services/ingest";
+import { libraryService } from "@main/services/library";
+import type { TaskContext } from "@main/services/task";
+import { errorMessage } from "@shared/errors";
+import type { SyncApplySummary, SyncReport, SyncResolutions, SyncStartupResult } from "@shared/types";
+import { compareWithDisk } from "./compare";
+import { backfillVectors, repairThumbnails } from "./repair";
+import { registerUnregistered, removeMissing, updateMoved } from "./resolutions";
+import { collectDiskFiles } from "./walk";
+
+/**
+ * The inventory: reconciles the library folder with the database. It refuses to work on the copy of a
+ * host's records, which describe another machine's disk: every design would seem to be missing.
+ */
+export class SyncService {
+  /** Of the last scan that finished. */
+  lastReport: SyncReport | null = null;
+
+  startupCheck(): SyncStartupResult {
+    const hasOwnLibrary = getRemoteLibraryRoot() === null && libraryService.isConfigured();
+    const anomalies = hasOwnLibrary ? findMissingFolders() : [];
+    return { ok: anomalies.length === 0, anomalies };
+  }
+
+  async fullScan(ctx: TaskContext): Promise<SyncReport> {
+    assertLocalLibrary();
+    const root = libraryService.existingRoot();
+    ctx.progress(0, 100, "扫描归档库目录…");
+    const disk = await collectDiskFiles(root, ctx);
+    const records = await collectInSlices(ingestRepository.listAllImagesLite());
+
+    const differences = await compareWithDisk(root, records, disk, ctx);
+    const vectorBackfilled = await backfillVectors(root, ctx);
+    const thumbsRepaired = await repairThumbnails(root, records, ctx);
+    return { ...differences, vectorBackfilled, thumbsRepaired, scannedAt: new Date().toISOString() };
+  }
+
+  /** The report behind the choices may be hours old, so each one is checked against the disk again. */
+  async applyResolutions(resolutions: SyncResolutions): Promise<SyncApplySummary> {
+    assertLocalLibrary();
+    const removed = await removeMissing(resolutions.removeMissing);
+    const updated = await updateMoved(resolutions.updateMoved, this.lastReport?.moved ?? []);
+    return { removed, updated, ...(await registerUnregistered(resolutions.registerUnregistered)) };
+  }
+}
+
+function findMissingFolders(): string[] {
+  let root: string;
+  try {
+    root = libraryService.existingRoot();
+  } catch (error) {
+    return [errorMessage(error)];
+  }
+  return ingestRepository
+    .listStoreCategoryPairs()
+    .filter((pair) => !existsSync(join(root, pair.store_code, pair.category_code)))
+    .map(
+      (pair) =>
+        `目录缺失: ${pair.store_name}(${pair.store_code}) / ${pair.category_name}(${pair.category_code})`,
+    );
+}
+
+export const syncService = new SyncService();
