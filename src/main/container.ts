@@ -5,6 +5,7 @@ import { registerCommonIpc } from "./ipc/common";
 import { registerLoggerIpc } from "./ipc/logger";
 import { registerEmbeddingIpc } from "./modules/embedding";
 import { registerPlacementsIpc } from "./modules/placements/ipc";
+import { registerTrashIpc } from "./modules/trash";
 import { registerRemoteIpc } from "./remote-connection";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
@@ -25,6 +26,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerCommonIpc,
   registerEmbeddingIpc,
   registerPlacementsIpc,
+  registerTrashIpc,
   registerRemoteIpc,
   registerLoggerIpc,
 ];
