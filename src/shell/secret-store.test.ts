@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { tempDir } from "@kit/temp";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { KeyedSecretStore, keyFile } from "./secret-store";
 
 const storeIn = (userData: string) => new KeyedSecretStore(() => keyFile(userData));
@@ -32,13 +32,14 @@ it("makes no new key just because a secret could not be read", () => {
   expect(readdirSync(userData)).toEqual([]);
 });
 
-it("is unavailable, and overwrites nothing, while the key's place cannot be read", () => {
-  const written: string[] = [];
-  const read = () => {
-    throw new Error("locked");
-  };
-  const store = new KeyedSecretStore(() => ({ read, write: (key) => void written.push(key) }));
+it("is unavailable after a refusal, overwrites nothing, and does not ask again at once", () => {
+  const write = vi.fn();
+  const read = vi.fn(() => {
+    throw new Error("denied");
+  });
+  const store = new KeyedSecretStore(() => ({ read, write }));
 
-  expect(store.isAvailable()).toBe(false);
-  expect(written).toEqual([]);
+  expect([store.isAvailable(), store.isAvailable()]).toEqual([false, false]);
+  expect(read).toHaveBeenCalledOnce();
+  expect(write).not.toHaveBeenCalled();
 });

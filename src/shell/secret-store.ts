@@ -7,6 +7,8 @@ const CIPHER = "aes-256-gcm";
 const KEY_BYTES = 32;
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
+/** A key store that the user has just denied would otherwise ask again at every read of the settings. */
+const ASK_AGAIN_AFTER_MS = 60_000;
 
 /** Where the one key is kept. `read` gives null when there is none yet and throws when it cannot tell. */
 export interface KeyPlace {
@@ -17,6 +19,7 @@ export interface KeyPlace {
 /** Encrypts with a random key that is made on first use. The bytes are nonce, tag, cipher text. */
 export class KeyedSecretStore implements SecretStore {
   private knownKey?: Buffer;
+  private lastRefusal?: { error: unknown; at: number };
 
   constructor(private readonly findKeyPlace: () => KeyPlace) {}
 
@@ -51,7 +54,7 @@ export class KeyedSecretStore implements SecretStore {
 
   protected storedKey(): Buffer | undefined {
     if (this.knownKey) return this.knownKey;
-    const stored = this.findKeyPlace().read();
+    const stored = this.askKeyPlace((place) => place.read());
     if (stored) this.knownKey = Buffer.from(stored, "base64");
     return this.knownKey;
   }
@@ -60,9 +63,20 @@ export class KeyedSecretStore implements SecretStore {
     const stored = this.storedKey();
     if (stored) return stored;
     const key = randomBytes(KEY_BYTES);
-    this.findKeyPlace().write(key.toString("base64"));
+    this.askKeyPlace((place) => place.write(key.toString("base64")));
     this.knownKey = key;
     return key;
+  }
+
+  private askKeyPlace<T>(ask: (place: KeyPlace) => T): T {
+    if (this.lastRefusal && Date.now() - this.lastRefusal.at < ASK_AGAIN_AFTER_MS)
+      throw this.lastRefusal.error;
+    try {
+      return ask(this.findKeyPlace());
+    } catch (error) {
+      this.lastRefusal = { error, at: Date.now() };
+      throw error;
+    }
   }
 }
 
