@@ -1,4 +1,5 @@
 import type { AppModuleDefinition } from "@shared/module";
+import { homeModule } from "./home";
 import { moduleRegistry } from "./registry";
 
 /**
@@ -6,7 +7,7 @@ import { moduleRegistry } from "./registry";
  * It follows a seller's work: home, dedupe, infringement, convert, removebg, superres, compress, gallery,
  * labels, import.
  */
-const MODULES: AppModuleDefinition[] = [];
+const MODULES: AppModuleDefinition[] = [homeModule];
 
 for (const definition of MODULES) moduleRegistry.register(definition);
 
