@@ -30,6 +30,8 @@ pages.watcher.on("change", (path) => {
   });
 });
 
+process.on("exit", () => application?.kill("SIGTERM"));
+
 async function restart() {
   try {
     await Promise.all([buildMain(buildDir), buildBridge(buildDir)]);

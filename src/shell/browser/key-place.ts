@@ -1,4 +1,5 @@
 import { createRequire } from "node:module";
+import { errorCode } from "@shared/errors";
 import type { AppInfo } from "../desktop-shell";
 import { type KeyPlace, keyFile } from "../secret-store";
 
@@ -13,7 +14,9 @@ export function systemKeyPlace({ name, platform, userDataDir }: AppInfo): KeyPla
     const entry = keyStoreEntry(name);
     entry.read();
     return entry;
-  } catch {
+  } catch (error) {
+    // A service that is merely locked may hold the key, and a second key would orphan its secrets.
+    if (errorCode(error) === "NoStorageAccess") throw error;
     return file;
   }
 }
