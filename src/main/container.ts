@@ -1,9 +1,12 @@
 /** What the main process is made of, as ordered lists: a new feature adds its lines here. */
 
+import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 import { registerCommonIpc } from "./ipc/common";
 import { registerLoggerIpc } from "./ipc/logger";
 import { registerEmbeddingIpc } from "./modules/embedding";
+import { coverService } from "./modules/gallery";
+import { registerGalleryIpc } from "./modules/gallery/ipc";
 import { registerPlacementsIpc } from "./modules/placements/ipc";
 import { registerTrashIpc } from "./modules/trash";
 import { registerRemoteIpc } from "./remote-connection";
@@ -24,6 +27,7 @@ const MODEL_SERVICES: ModelService[] = [embeddingService];
 
 const CHANNEL_GROUPS: Step[] = [
   registerCommonIpc,
+  registerGalleryIpc,
   registerEmbeddingIpc,
   registerPlacementsIpc,
   registerTrashIpc,
@@ -32,7 +36,7 @@ const CHANNEL_GROUPS: Step[] = [
 ];
 
 /** An error that a step does not absorb ends the start-up. */
-const START_UP: Step[] = [openDatabase, loadModels, registerChannels, markInterruptedTasks];
+const START_UP: Step[] = [openDatabase, migrateCovers, loadModels, registerChannels, markInterruptedTasks];
 
 /** The lane is drained first, because a running task uses the models and the database. */
 const SHUTDOWN: Step[] = [() => taskManager.drain(), releaseModels, () => dbService.close()];
@@ -52,6 +56,16 @@ export function shutdown(): Promise<void> {
 function openDatabase(): void {
   dbService.init(shell.info.userDataDir);
   logInfo("MAIN", `[bootstrap] 数据库就绪: ${dbService.path}`);
+}
+
+async function migrateCovers(): Promise<void> {
+  try {
+    const { migrated, missing, failed } = await coverService.migrateLegacyAbsPaths();
+    if (migrated + missing + failed === 0) return;
+    logInfo("MAIN", `[bootstrap] 封面迁移: 已入库 ${migrated}，源文件缺失 ${missing}，失败 ${failed}`);
+  } catch (error) {
+    logWarn("MAIN", `[bootstrap] 封面迁移异常（下次启动重试）: ${errorMessage(error)}`);
+  }
 }
 
 async function loadModels(): Promise<void> {

@@ -1,5 +1,6 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
 import { capabilityStatus } from "@main/ipc/capabilities";
+import { coverService } from "@main/modules/gallery";
 import { embeddingService } from "@main/services/embedding";
 import {
   completeOnboarding,
@@ -49,6 +50,7 @@ export function registerCommonIpc(): void {
 
   const reportedFolders = new Set<string>();
   ipcHandle("fs:read-data-uri", (preview) => renderPreviewDataUri(preview, reportedFolders));
+  ipcHandle("fs:cover-copy", ({ srcPath, kind, id }) => coverService.copy(srcPath, kind, id));
 
   ipcHandle("tasks:list", () => taskManager.list());
   ipcHandle("tasks:history", ({ limit }) => taskManager.history(limit));

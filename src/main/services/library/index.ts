@@ -1,6 +1,6 @@
 export { isCsvName, isSupportedImageName } from "./file-kinds";
 export { LibraryNotConfiguredError, LibraryService, libraryService } from "./library-service";
-export { entryAt, moveWithoutOverwrite } from "./move";
+export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
 export * from "./path-safety";
 export { assertRootExists } from "./paths";
 export { MAX_SKIPPED_DETAIL, type ScanOptions } from "./scan-findings";

@@ -50,7 +50,7 @@ async function hasAlpha(source: string): Promise<boolean> {
   }
 }
 
-function proxyPath(root: string, fileHash: string, format: ProxyFormat): string {
+export function proxyPath(root: string, fileHash: string, format: ProxyFormat): string {
   return join(root, PROXY_FOLDER, `${fileHash.slice(0, 16)}.${format}`);
 }
 

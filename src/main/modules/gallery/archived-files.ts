@@ -1,0 +1,35 @@
+// What replacing, deleting and exporting have in common.
+
+import { takeOutOfTrash } from "@main/services/library";
+import { logWarn } from "@main/services/logger";
+import { errorMessage } from "@shared/errors";
+import { localRoot } from "./image-paths";
+
+let lastChange: Promise<unknown> = Promise.resolve();
+
+/**
+ * Exclusive writes wait for tasks but not for one another. Replacements and deletions take turns here, or
+ * the slower of two could leave its vector and thumbnail on the other one's picture.
+ */
+export function inTurn<T>(change: () => Promise<T>): Promise<T> {
+  const outcome = lastChange.then(change);
+  lastChange = outcome.catch(() => {});
+  return outcome;
+}
+
+export function requireRoot(): string {
+  const root = localRoot();
+  if (!root) throw new Error("未配置图库根目录");
+  return root;
+}
+
+/** Undoes a move into the trash. After a failure the file is still there, with its sidecar. */
+export function restoreArchivedFile(trashPath: string, originalAbs: string): boolean {
+  try {
+    takeOutOfTrash(trashPath, originalAbs);
+    return true;
+  } catch (error) {
+    logWarn("MAIN", `[gallery] 回收站文件还原失败 ${trashPath}: ${errorMessage(error)}`);
+    return false;
+  }
+}

@@ -1,0 +1,110 @@
+import { rm } from "node:fs/promises";
+import { yieldToEventLoop } from "@main/lib/time-slice";
+import { dbService } from "@main/services/db";
+import { ingestRepository } from "@main/services/ingest";
+import { isPathInside } from "@main/services/lan-path-guard";
+import {
+  assertRootExists,
+  moveLibraryFileToTrash,
+  type TrashResult,
+  trashBucketName,
+} from "@main/services/library";
+import { logInfo, logWarn } from "@main/services/logger";
+import { AppError, errorMessage } from "@shared/errors";
+import type { IpcData } from "@shared/ipc";
+import type { ImageRecord } from "@shared/types";
+import { inTurn, restoreArchivedFile } from "./archived-files";
+import { localRoot, type ThumbCtx, thumbCtx, thumbPathFor } from "./image-paths";
+import { findImages } from "./image-row-repo";
+
+type DeletionResult = IpcData<"images:delete">;
+
+/**
+ * A batch moves its files and deletes their records without a pause, all of them or none. Between batches
+ * other requests are answered, and every record has its file.
+ */
+const BATCH_SIZE = 50;
+
+/** Moves the files to the trash, then deletes the records. An image whose file will not move stays whole. */
+export function deleteImages(ids: readonly number[]): Promise<DeletionResult> {
+  return inTurn(() => new Deletion(localRoot()).run([...new Set(ids)]));
+}
+
+class Deletion {
+  private readonly result: DeletionResult = { deleted: 0, skipped: [] };
+  private readonly bucket = trashBucketName("delete");
+  private readonly thumbCtx: ThumbCtx | null = thumbCtx();
+
+  /** Without a root only records are deleted. */
+  constructor(private readonly root: string | null) {}
+
+  async run(ids: readonly number[]): Promise<DeletionResult> {
+    for (let start = 0; start < ids.length; start += BATCH_SIZE) {
+      // With the drive unplugged every file would look missing.
+      if (this.root) assertRootExists(this.root);
+      const deleted = this.deleteBatch(findImages(ids.slice(start, start + BATCH_SIZE)));
+      await Promise.all(deleted.map((image) => this.removeThumbnail(image)));
+      await yieldToEventLoop();
+    }
+    return this.result;
+  }
+
+  private deleteBatch(images: ImageRecord[]): ImageRecord[] {
+    const moves = images.map((image) => ({ image, move: this.moveToTrash(image) }));
+    const kept = moves
+      .filter(({ move }) => !move.trashed && move.reason === "failed")
+      .map(({ image }) => image);
+    const doomed = images.filter((image) => !kept.includes(image));
+    try {
+      dbService.transaction(() => {
+        for (const { id } of doomed) ingestRepository.deleteImageRecord(id);
+      });
+    } catch (error) {
+      throw this.undo(
+        moves.map(({ move }) => move),
+        error,
+      );
+    }
+    this.result.deleted += doomed.length;
+    this.result.skipped.push(...kept.map(({ id }) => id));
+    return doomed;
+  }
+
+  private moveToTrash({ id, filePath }: ImageRecord): TrashResult {
+    if (!this.root) return { trashed: false, reason: "missing" };
+    const meta = { kind: "delete", originalRelPath: filePath, imageId: id } as const;
+    const move = moveLibraryFileToTrash(this.root, filePath, this.bucket, meta);
+    if (move.trashed) {
+      logInfo("MAIN", `[gallery] 图片已移入回收站 ${filePath} -> ${move.trashPath}`);
+    } else if (move.reason === "unsafe") {
+      logWarn("MAIN", `[gallery] 跳过非法/库外路径（仅删除记录）: ${filePath.slice(0, 160)}`);
+    } else if (move.reason === "failed") {
+      logWarn("MAIN", `[gallery] 原图归档失败，保留记录并跳过删除 ${filePath}: ${move.error ?? "未知错误"}`);
+    }
+    return move;
+  }
+
+  /** Puts the batch's files back and gives the error to fail with. */
+  private undo(moves: TrashResult[], cause: unknown): AppError {
+    let stranded = 0;
+    for (const move of moves) {
+      if (move.trashed && !restoreArchivedFile(move.trashPath, move.abs)) stranded++;
+    }
+    const { deleted } = this.result;
+    const notes = [
+      deleted > 0 ? `；此前已删除 ${deleted} 张` : "",
+      stranded > 0 ? `；${stranded} 张原图未能自动还原，已保留在回收站，请手动恢复` : "",
+    ];
+    return new AppError("E_FS_WRITE", `删除图库记录失败${notes.join("")}：${errorMessage(cause)}`);
+  }
+
+  private async removeThumbnail(image: ImageRecord): Promise<void> {
+    const path = thumbPathFor(image, this.thumbCtx);
+    if (!this.root || !path || !isPathInside(path, this.root)) return;
+    try {
+      await rm(path, { force: true });
+    } catch (error) {
+      logWarn("MAIN", `[gallery] 删除缩略图失败 ${image.name}: ${errorMessage(error)}`);
+    }
+  }
+}

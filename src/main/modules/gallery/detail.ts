@@ -1,0 +1,56 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { placementRepository } from "@main/modules/placements/repository";
+import { resolveLibraryFile } from "@main/services/library";
+import { logWarn } from "@main/services/logger";
+import { proxyPath, proxyService } from "@main/services/proxy";
+import { errorMessage } from "@shared/errors";
+import type { ImageDetail } from "@shared/types";
+import { getCategory } from "./category-repo";
+import { listNewestChanges } from "./change-log-repo";
+import { getGroup } from "./group-repo";
+import { shownRoot, thumbPathFor } from "./image-paths";
+import { requireImage } from "./image-row-repo";
+import { getImageLabels } from "./label-link-repo";
+import { getStore } from "./store-repo";
+
+export function getImageDetail(id: number): ImageDetail {
+  const image = requireImage(id);
+  const group = getGroup(image.groupId);
+  const root = shownRoot();
+  return {
+    ...image,
+    storeName: getStore(image.storeId)?.name ?? "",
+    categoryName: getCategory(image.categoryId)?.name ?? "",
+    groupName: group?.name ?? "",
+    groupCode: group?.code ?? null,
+    absolutePath: root ? join(root, image.filePath) : image.filePath,
+    proxyPath: root ? findCachedProxy(root, image.fileHash) : "",
+    thumbPath: thumbPathFor(image),
+    labels: getImageLabels(id),
+    placements: placementRepository.listByImage(id),
+    changeLogs: listNewestChanges(id),
+  };
+}
+
+/** The detail with its proxy, made now if need be. Without one the page shows the full image. */
+export async function ensureDetailProxy(id: number): Promise<ImageDetail> {
+  const detail = getImageDetail(id);
+  const root = shownRoot();
+  if (detail.proxyPath || !detail.fileHash || !root) return detail;
+
+  try {
+    const file = resolveLibraryFile(root, detail.filePath);
+    if (!file) throw new Error("图片记录中的路径非法");
+    return { ...detail, proxyPath: await proxyService.ensure(root, file) };
+  } catch (error) {
+    logWarn("MAIN", `[gallery] 代理图生成失败 ${detail.name}: ${errorMessage(error)}`);
+    return detail;
+  }
+}
+
+/** Found by the stored hash, without reading the image. */
+function findCachedProxy(root: string, fileHash: string): string {
+  const path = proxyPath(root, fileHash, "jpg");
+  return existsSync(path) ? path : "";
+}

@@ -1,0 +1,86 @@
+import { dbService } from "@main/services/db";
+import type { IpcArgs } from "@shared/ipc";
+import type { Group, GroupWithCount } from "@shared/types";
+import { PLACED_IMAGES } from "./placed-images";
+import {
+  assertCodeFitsFilename,
+  assertCodeUnchanged,
+  givenOr,
+  mustExist,
+  normCode,
+  normText,
+  withUniqueError,
+} from "./rules";
+
+interface GroupRow {
+  id: number;
+  store_id: number;
+  category_id: number;
+  name: string;
+  code: string | null;
+  remark: string | null;
+  created_at: string;
+  image_count?: number | null;
+}
+
+export function listGroups(storeId: number, categoryId: number): GroupWithCount[] {
+  return dbService.connection
+    .prepare<{ storeId: number; categoryId: number }, GroupRow>(`
+      SELECT g.*, placed.image_count FROM groups g
+      LEFT JOIN (
+        SELECT p.group_id, count(*) AS image_count FROM ${PLACED_IMAGES}
+        WHERE p.store_id = @storeId AND p.category_id = @categoryId GROUP BY p.group_id
+      ) placed ON placed.group_id = g.id
+      WHERE g.store_id = @storeId AND g.category_id = @categoryId ORDER BY g.name`)
+    .all({ storeId, categoryId })
+    .map(mapGroup);
+}
+
+export function getGroup(id: number): Group | null {
+  const row = dbService.connection.prepare<[number], GroupRow>("SELECT * FROM groups WHERE id = ?").get(id);
+  return row ? mapGroup(row) : null;
+}
+
+export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
+  const code = normCode(input.code);
+  if (code) assertCodeFitsFilename(code);
+  const { lastInsertRowid } = withUniqueName(() =>
+    dbService.connection
+      .prepare("INSERT INTO groups (store_id, category_id, name, code, remark) VALUES (?, ?, ?, ?, ?)")
+      .run(input.storeId, input.categoryId, input.name, code, normText(input.remark)),
+  );
+  return requireGroup(Number(lastInsertRowid));
+}
+
+/** A new name is for images yet to come: archived files stay in the folder where they are. */
+export function updateGroup({ id, name, code, remark }: IpcArgs<"groups:update">[0]): Group {
+  const stored = requireGroup(id);
+  assertCodeUnchanged("分组", code, stored.code);
+  withUniqueName(() =>
+    dbService.connection
+      .prepare("UPDATE groups SET name = ?, remark = ? WHERE id = ?")
+      .run(name ?? stored.name, normText(givenOr(remark, stored.remark)), id),
+  );
+  return requireGroup(id);
+}
+
+function requireGroup(id: number): Group {
+  return mustExist(getGroup(id), "分组");
+}
+
+function withUniqueName<T>(write: () => T): T {
+  return withUniqueError("该店铺×品类下分组", "名称", write);
+}
+
+function mapGroup(row: GroupRow): GroupWithCount {
+  return {
+    id: row.id,
+    storeId: row.store_id,
+    categoryId: row.category_id,
+    name: row.name,
+    code: row.code,
+    remark: row.remark,
+    createdAt: row.created_at,
+    imageCount: row.image_count ?? 0,
+  };
+}

@@ -1,0 +1,85 @@
+// One query becomes one FROM and WHERE, so that the list, its ids and its label counts always agree.
+
+import { AppError } from "@shared/errors";
+import type { ListImagesQuery, ScopeFacet } from "@shared/types";
+import { matchKeywords } from "./keyword-repo";
+import { isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "./placed-images";
+
+export type ImageQuery = Omit<ListImagesQuery, "limit" | "offset">;
+
+export interface ImageFilter extends ImageQuery {
+  /** Only images whose stored vector is that of their present file. */
+  embedded?: boolean;
+}
+
+/** A piece of SQL with the values of its named parameters. */
+export interface Clause {
+  sql: string;
+  params?: object;
+}
+
+const FACET_SCOPE_TYPES: readonly unknown[] = Object.keys(LEVEL_COLUMNS);
+
+const SORT_COLUMNS = new Map<unknown, string>([
+  ["imported_at", "i.imported_at"],
+  ["name", "i.name"],
+  ["width", "i.width"],
+  ["height", "i.height"],
+  ["size", "i.size_bytes"],
+]);
+
+/** "FROM … WHERE …" with one row for each matching image `i`. */
+export function buildListImageClause(filter: ImageFilter): Required<Clause> {
+  const { storeId, categoryId, groupId, unavailable, importedFrom, importedTo } = filter;
+  const inScope = scopeCondition(filter);
+  const conditions: (Clause | null | undefined | false | "")[] = [
+    inScope && { sql: inScope, params: { storeId, categoryId, groupId } },
+    filter.embedded && { sql: "i.vector_status = 'ok'" },
+    isGiven(unavailable) && { sql: "i.unavailable = @flag", params: { flag: Number(unavailable) } },
+    importedFrom && { sql: "i.imported_at >= @importedFrom", params: { importedFrom } },
+    importedTo && { sql: "i.imported_at <= @importedTo", params: { importedTo } },
+    filter.untagged && { sql: "NOT EXISTS (SELECT 1 FROM image_labels WHERE image_id = i.id)" },
+    filter.labelIds && carriesLabels(filter.labelIds),
+    filter.facetScope && isPlacedIn(filter.facetScope),
+    filter.search && matchKeywords(filter.search),
+  ];
+
+  const clauses = conditions.flatMap((condition) => condition || []);
+  const where = clauses.map(({ sql }) => sql).join(" AND ") || "true";
+  return {
+    sql: `FROM ${inScope ? PLACED_IMAGES : "images i"} WHERE ${where}`,
+    params: Object.assign({}, ...clauses.map(({ params }) => params)),
+  };
+}
+
+/** The id comes last, or images with equal keys could change places from one page to the next. */
+export function orderOf(query: ImageQuery): string {
+  const column = SORT_COLUMNS.get(query.sortBy) ?? (scopeCondition(query) ? "p.seq" : "i.seq");
+  const direction = query.sortOrder === "desc" ? "DESC" : "ASC";
+  return `ORDER BY ${column} ${direction}, i.id ${direction}`;
+}
+
+function carriesLabels(labelIds: readonly number[]): Clause | null {
+  const wanted = [...new Set(labelIds)];
+  if (wanted.length === 0) return null;
+  return {
+    sql: `i.id IN (
+      SELECT image_id FROM image_labels WHERE label_id IN (SELECT value FROM json_each(@labelIds))
+      GROUP BY image_id HAVING count(*) = @labelCount)`,
+    params: { labelIds: JSON.stringify(wanted), labelCount: wanted.length },
+  };
+}
+
+function isPlacedIn({ type, ids }: ScopeFacet): Clause | null {
+  if (!ids || ids.length === 0) return null;
+  // The type chooses a piece of the statement, and a partner machine can send anything.
+  if (!FACET_SCOPE_TYPES.includes(type) || !Array.isArray(ids)) {
+    throw new AppError("E_PARAM", `非法 facetScope：type=${type}`);
+  }
+  return {
+    sql: `i.id IN (
+      SELECT image_id FROM placements
+      WHERE status = 'active' AND ${LEVEL_COLUMNS[type]} IN (SELECT value FROM json_each(@facetIds)))`,
+    params: { facetIds: JSON.stringify(ids) },
+  };
+}

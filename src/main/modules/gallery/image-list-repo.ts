@@ -1,0 +1,72 @@
+import { join } from "node:path";
+import { dbService } from "@main/services/db";
+import type { LabelCountsQuery } from "@shared/ipc";
+import type { ImageListItem, LabelCount, ListImagesQuery, Page } from "@shared/types";
+import { buildListImageClause, type ImageFilter, orderOf } from "./image-filter";
+import { localRoot, thumbCtx, thumbPathFor } from "./image-paths";
+import { type Scope, scopeCondition } from "./placed-images";
+
+type ListItemRow = Omit<ImageListItem, "thumbPath"> & { storeId: number; categoryId: number };
+
+/**
+ * No index serves the sort orders, so every page has to visit all matching rows. Taking the total and the
+ * page from one sorted list of ids visits them once, and the last page costs no more than the first.
+ */
+export function listImages(query: ListImagesQuery): Page<ImageListItem> {
+  const ids = listImageIds(query);
+  const start = Math.max(0, query.offset);
+  const pageIds = ids.slice(start, query.limit < 0 ? undefined : start + query.limit);
+  return { items: listItems(pageIds, query), total: ids.length };
+}
+
+export function listImageIds(filter: ImageFilter): number[] {
+  const { sql, params } = buildListImageClause(filter);
+  return dbService.connection
+    .prepare<object, number>(`SELECT i.id ${sql} ${orderOf(filter)}`)
+    .pluck()
+    .all(params);
+}
+
+/** The grid entries of the images in the given order, each seen through its placement in the scope. */
+export function listItems(ids: readonly number[], scope: Scope): ImageListItem[] {
+  const rows = dbService.connection
+    .prepare<Scope & { ids: string }, ListItemRow>(`
+      SELECT i.id, i.name, i.original_filename AS originalFilename, i.seq, i.imported_at AS importedAt,
+        i.file_hash AS fileHash, i.width, i.height, i.format, i.vector_status AS vectorStatus, i.unavailable,
+        i.store_id AS storeId, i.category_id AS categoryId,
+        coalesce(p.origin, 'import') AS origin, coalesce(p.code, i.name) AS displayCode,
+        iif(p.origin = 'reuse', p.created_at, NULL) AS placementCreatedAt
+      FROM json_each(@ids) wanted
+      CROSS JOIN images i ON i.id = wanted.value
+      LEFT JOIN placements p INDEXED BY idx_placements_image
+        ON p.image_id = i.id AND p.status = 'active' AND ${scopeCondition(scope) ?? "p.origin = 'import'"}
+      ORDER BY wanted.key`)
+    .all({ ...scope, ids: JSON.stringify(ids) });
+
+  const ctx = thumbCtx();
+  return rows.map(({ storeId, categoryId, ...item }) => ({
+    ...item,
+    thumbPath: thumbPathFor({ storeId, categoryId, name: item.name }, ctx),
+  }));
+}
+
+/** A label that no matching image carries is absent. */
+export function listLabelCounts(query: LabelCountsQuery): LabelCount[] {
+  const { sql, params } = buildListImageClause(query);
+  return dbService.connection
+    .prepare<object, LabelCount>(`
+      SELECT link.label_id AS labelId, count(*) AS count
+      FROM (SELECT i.id ${sql}) listed CROSS JOIN image_labels link ON link.image_id = listed.id
+      GROUP BY link.label_id`)
+    .all(params);
+}
+
+export function listAbsolutePaths(ids: readonly number[]): { id: number; path: string | null }[] {
+  const root = localRoot();
+  return dbService.connection
+    .prepare<[string], { id: number; path: string | null }>(`
+      SELECT wanted.value AS id, i.file_path AS path
+      FROM json_each(?) wanted LEFT JOIN images i ON i.id = wanted.value ORDER BY wanted.key`)
+    .all(JSON.stringify(ids))
+    .map(({ id, path }) => ({ id, path: root && path ? join(root, path) : path }));
+}

@@ -1,0 +1,35 @@
+import { embeddingService } from "@main/services/embedding";
+import { vectorStore } from "@main/services/vector";
+import { AppError } from "@shared/errors";
+import type { ImageSearchQuery } from "@shared/ipc";
+import type { ImageSearchResult } from "@shared/types";
+import { listImageIds, listItems } from "./image-list-repo";
+import { isGiven } from "./placed-images";
+
+const DEFAULT_LIMIT = 60;
+const DEFAULT_MIN_SIMILARITY = 0.2;
+
+/** Compares the picture with every image of the scope that passes the gallery's filters. */
+export async function searchByImage(request: ImageSearchQuery): Promise<ImageSearchResult> {
+  const { filePath, limit, minSimilarity, groupId, ...filters } = request;
+  const { available, reason } = embeddingService.getCapability();
+  if (!available) {
+    throw new AppError("E_EMBED_UNAVAILABLE", reason || "嵌入模型不可用，请先在「设置」中配置 CLIP 模型");
+  }
+  const query = await embeddingService.embedFile(filePath);
+
+  const filter = { ...filters, groupId: isGiven(filters.categoryId) ? groupId : undefined, embedded: true };
+  const count = Math.max(1, Math.floor(limit ?? DEFAULT_LIMIT));
+  const { hits, compared } = vectorStore.searchWithin(query, listImageIds(filter), count);
+  const similarities = new Map(
+    hits
+      .filter(({ similarity }) => similarity >= (minSimilarity ?? DEFAULT_MIN_SIMILARITY))
+      // Rounding can lift an identical picture just above 1.
+      .map(({ imageId, similarity }) => [imageId, Math.min(1, similarity)]),
+  );
+  const items = listItems([...similarities.keys()], filter);
+  return {
+    items: items.map((item) => ({ ...item, similarity: similarities.get(item.id) ?? 0 })),
+    scoped: compared,
+  };
+}

@@ -1,0 +1,4 @@
+// `registerGalleryIpc` is imported from "./ipc": the demo library needs the import, which needs this file.
+
+export { type CoverMigrateSummary, CoverService, coverService } from "./cover-service";
+export { type GalleryRepository, galleryRepository } from "./repository";

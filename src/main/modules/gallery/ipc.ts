@@ -1,0 +1,84 @@
+import { ipcHandle } from "@main/ipc";
+import { pathExists } from "@main/lib/files";
+import { assertLocalLibrary } from "@main/remote-connection";
+import { taskManager } from "@main/services/task";
+import { AppError } from "@shared/errors";
+import { shell } from "@shell/index";
+import { coverService } from "./cover-service";
+import { galleryRepository as gallery } from "./repository";
+
+export function registerGalleryIpc(): void {
+  registerStructureChannels();
+  registerImageChannels();
+}
+
+function registerStructureChannels(): void {
+  const logoOf = (id: number) => gallery.getStore(id)?.logoPath;
+  ipcHandle("stores:list", () => gallery.listStores());
+  ipcHandle("stores:create", (input) => write(() => gallery.createStore(input)));
+  ipcHandle("stores:update", (input) => writeCovered(logoOf, input.id, () => gallery.updateStore(input)));
+  ipcHandle("stores:delete", ({ id }) => writeCovered(logoOf, id, () => gallery.deleteStore(id)));
+
+  const sampleOf = (id: number) => gallery.getCategory(id)?.samplePath;
+  ipcHandle("categories:list", ({ storeId }) => gallery.listCategories(storeId));
+  ipcHandle("categories:create", (input) => write(() => gallery.createCategory(input)));
+  ipcHandle("categories:update", (input) =>
+    writeCovered(sampleOf, input.id, () => gallery.updateCategory(input)),
+  );
+  ipcHandle("categories:delete", ({ id }) => writeCovered(sampleOf, id, () => gallery.deleteCategory(id)));
+
+  ipcHandle("entity-prompts:list", (host) => gallery.listEntityPrompts(host.entityType, host.entityId));
+  ipcHandle("entity-prompts:create", (input) => write(() => gallery.createEntityPrompt(input)));
+  ipcHandle("entity-prompts:update", (input) => write(() => gallery.updateEntityPrompt(input)));
+  ipcHandle("entity-prompts:delete", ({ id }) => write(() => gallery.deleteEntityPrompt(id)));
+
+  ipcHandle("groups:list", ({ storeId, categoryId }) => gallery.listGroups(storeId, categoryId));
+  ipcHandle("groups:create", (input) => write(() => gallery.createGroup(input)));
+  ipcHandle("groups:update", (input) => write(() => gallery.updateGroup(input)));
+  ipcHandle("groups:delete", ({ id }) => write(() => gallery.deleteGroup(id)));
+}
+
+function registerImageChannels(): void {
+  ipcHandle("images:list", (query) => gallery.listImages(query));
+  ipcHandle("images:list-ids", (query) => gallery.listImageIds(query));
+  ipcHandle("images:detail", ({ id }) => gallery.ensureDetailProxy(id));
+  ipcHandle("images:update-meta", (input) => write(() => gallery.updateMeta(input)));
+  ipcHandle("images:replace", ({ id, filePath }) => write(() => gallery.replaceImage(id, filePath)));
+  ipcHandle("images:import-meta-csv", (metaMap) => write(() => gallery.importMetaCsv(metaMap)));
+  ipcHandle("images:set-unavailable", ({ ids, unavailable }) =>
+    write(() => gallery.setUnavailable(ids, unavailable)),
+  );
+  ipcHandle("images:delete", ({ ids }) => write(() => gallery.deleteImages(ids)));
+  ipcHandle("images:reveal", ({ id }) => revealImage(id));
+  ipcHandle("images:thumb-path", ({ id }) => gallery.getImageDetail(id).thumbPath);
+  ipcHandle("images:absolute-paths", ({ ids }) => gallery.listAbsolutePaths(ids));
+  ipcHandle("labels:counts", (query) => gallery.listLabelCounts(query));
+  ipcHandle("images:export", (request) => gallery.exportImages(request));
+  ipcHandle("images:search-by-image", (request) => gallery.searchByImage(request));
+}
+
+/** Refused while a task executes, and on a copy of a host's library. */
+function write<T>(change: () => T | Promise<T>): Promise<T> {
+  assertLocalLibrary();
+  return taskManager.runExclusively(change);
+}
+
+/** A write to a store or category, followed by deleting the cover that it has left behind. */
+function writeCovered<T>(
+  coverOf: (id: number) => string | null | undefined,
+  id: number,
+  change: () => T,
+): Promise<T> {
+  return write(() => {
+    const previous = coverOf(id);
+    const result = change();
+    if (coverOf(id) !== previous) coverService.safeDelete(previous);
+    return result;
+  });
+}
+
+async function revealImage(id: number): Promise<void> {
+  const { absolutePath } = gallery.getImageDetail(id);
+  if (!(await pathExists(absolutePath))) throw new AppError("E_FS_NOT_FOUND", "文件不存在，请先执行同步盘点");
+  await shell.system.revealFile(absolutePath);
+}

@@ -1,0 +1,118 @@
+import { dbService } from "@main/services/db";
+import { AppError } from "@shared/errors";
+import type { IpcArgs } from "@shared/ipc";
+import type { Label, LabelWithCount } from "@shared/types";
+import { PLACED_IMAGES, type Scope, scopeCondition } from "./placed-images";
+import { givenOr, mustExist, normText, withUniqueError } from "./rules";
+
+interface LabelRow {
+  id: number;
+  name: string;
+  color: string | null;
+  ai_enabled: number;
+  text_prompt: string | null;
+  created_at: string;
+  image_count?: number | null;
+  ai_count?: number | null;
+}
+
+/** Every label; with a scope, only the images placed in it are counted. */
+export function listLabels(scope?: Scope | null): LabelWithCount[] {
+  const inScope = scope && scopeCondition(scope);
+  const links = inScope
+    ? `${PLACED_IMAGES} CROSS JOIN image_labels link ON link.image_id = i.id WHERE ${inScope}`
+    : "image_labels link";
+  return dbService.connection
+    .prepare<Scope, LabelRow>(`
+      SELECT l.*, linked.image_count, linked.ai_count FROM labels l
+      LEFT JOIN (
+        SELECT link.label_id, count(*) AS image_count, sum(link.source = 'ai') AS ai_count FROM ${links}
+        GROUP BY link.label_id
+      ) linked ON linked.label_id = l.id
+      ORDER BY l.name`)
+    .all(scope ?? {})
+    .map(mapLabel);
+}
+
+export function getLabel(id: number): Label | null {
+  const row = dbService.connection.prepare<[number], LabelRow>("SELECT * FROM labels WHERE id = ?").get(id);
+  return row ? mapLabel(row) : null;
+}
+
+export function createLabel({ name, color, textPrompt }: IpcArgs<"labels:create">[0]): Label {
+  const { lastInsertRowid } = withUniqueError("标签", "名称", () =>
+    dbService.connection
+      .prepare("INSERT INTO labels (name, color, text_prompt) VALUES (?, ?, ?)")
+      .run(checkName(name), normText(color), normText(textPrompt)),
+  );
+  return requireLabel(Number(lastInsertRowid));
+}
+
+export function updateLabel(input: IpcArgs<"labels:update">[0]): Label {
+  const stored = requireLabel(input.id);
+  const name = checkName(input.name ?? stored.name);
+  const color = normText(givenOr(input.color, stored.color));
+  const aiEnabled = input.aiEnabled ?? stored.aiEnabled;
+  const textPrompt = normText(givenOr(input.textPrompt, stored.textPrompt));
+  withUniqueError("标签", "名称", () =>
+    dbService.connection
+      .prepare("UPDATE labels SET name = ?, color = ?, ai_enabled = ?, text_prompt = ? WHERE id = ?")
+      .run(name, color, Number(aiEnabled), textPrompt, stored.id),
+  );
+  return requireLabel(stored.id);
+}
+
+/** Its links and negative examples go with it. */
+export function deleteLabel(id: number): void {
+  dbService.connection.prepare("DELETE FROM labels WHERE id = ?").run(id);
+}
+
+export function mergeLabels(fromId: number, toId: number): Label {
+  if (fromId === toId) throw new AppError("E_LABEL_MERGE_SELF", "不能合并到自身");
+  const target = mustExist(getLabel(toId), "目标标签");
+
+  const { connection } = dbService;
+  dbService.transaction(() => {
+    // An image that has both labels keeps the target's link: it may be the user's own choice.
+    connection
+      .prepare(`
+        INSERT INTO image_labels (image_id, label_id, source, confidence, created_at)
+        SELECT image_id, ?, source, confidence, created_at FROM image_labels WHERE label_id = ?
+        ON CONFLICT DO NOTHING`)
+      .run(toId, fromId);
+    connection
+      .prepare(`
+        INSERT INTO label_negative_examples (image_id, label_id, created_at)
+        SELECT image_id, ?, created_at FROM label_negative_examples WHERE label_id = ?
+        ON CONFLICT DO NOTHING`)
+      .run(toId, fromId);
+    deleteLabel(fromId);
+  });
+  return target;
+}
+
+function checkName(given: string): string {
+  const name = normText(given);
+  if (!name) throw new AppError("E_LABEL_NAME_REQUIRED", "标签名称不能为空");
+  return name;
+}
+
+function requireLabel(id: number): Label {
+  return mustExist(getLabel(id), "标签");
+}
+
+function mapLabel(row: LabelRow): LabelWithCount {
+  const imageCount = row.image_count ?? 0;
+  const aiImageCount = row.ai_count ?? 0;
+  return {
+    id: row.id,
+    name: row.name,
+    color: row.color,
+    aiEnabled: row.ai_enabled === 1,
+    textPrompt: row.text_prompt,
+    createdAt: row.created_at,
+    imageCount,
+    manualImageCount: imageCount - aiImageCount,
+    aiImageCount,
+  };
+}

@@ -1,0 +1,68 @@
+// Everything that can refuse a replacement before a file is touched.
+
+import { stat } from "node:fs/promises";
+import { basename, extname } from "node:path";
+import { sharp } from "@main/lib/sharp";
+import { hashService } from "@main/services/hash";
+import { ingestRepository } from "@main/services/ingest";
+import { resolveLibraryFile } from "@main/services/library";
+import { MAX_IMAGE_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
+import { AppError } from "@shared/errors";
+import type { ImageRecord } from "@shared/types";
+import type { ImageFile } from "./replacement-repo";
+
+export interface Replacement {
+  root: string;
+  image: ImageRecord;
+  /** What the record is to say afterwards. */
+  file: ImageFile;
+  /** The absolute form of `file.filePath`. */
+  target: string;
+}
+
+export async function planReplacement(
+  root: string,
+  image: ImageRecord,
+  source: string,
+): Promise<Replacement> {
+  const content = await inspectSource(source);
+  if (ingestRepository.findByHashExcept(content.fileHash, image.id)) {
+    throw new Error("新图片与库内其他图片重复（哈希相同），请先确认");
+  }
+  if (!resolveLibraryFile(root, image.filePath)) {
+    throw new AppError("E_FS_BAD_PATH", `图片记录中的路径非法，已拒绝替换：${image.filePath.slice(0, 120)}`);
+  }
+
+  // The stored folder is kept as written: its group may have been renamed since.
+  const folder = image.filePath.replace(/[^/\\]*$/, "");
+  const filePath = `${folder}${image.name}.${extensionOf(source)}`;
+  const target = resolveLibraryFile(root, filePath);
+  if (!target) throw new AppError("E_FS_BAD_PATH", `替换后的目标路径非法：${filePath}`);
+  if (filePath !== image.filePath && ingestRepository.findByPath(filePath)) {
+    throw new Error(`目标路径已被其他图片占用：${filePath}`);
+  }
+  return { root, image, file: { ...content, filePath }, target };
+}
+
+async function inspectSource(source: string): Promise<Omit<ImageFile, "filePath">> {
+  const stats = await stat(source).catch(() => null);
+  if (!stats?.isFile()) throw new Error("新图片文件不存在");
+  const extension = extensionOf(source);
+  if (!SUPPORTED_FORMATS.includes(extension)) throw new Error(`不支持的图片格式：${extension || "未知"}`);
+  if (stats.size > MAX_IMAGE_SIZE_BYTES) throw new Error("图片超过单张大小上限（50MB）");
+
+  const { width, height, format } = await sharp(source).metadata();
+  if (!width || !height) throw new Error("无法解析图片尺寸，文件可能已损坏");
+  return {
+    fileHash: await hashService.sha256(source),
+    width,
+    height,
+    format: format || extension,
+    sizeBytes: stats.size,
+    originalFilename: basename(source),
+  };
+}
+
+function extensionOf(path: string): string {
+  return extname(path).slice(1).toLowerCase();
+}

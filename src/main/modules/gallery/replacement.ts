@@ -1,0 +1,109 @@
+import { copyFile, mkdir, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+import { embeddingService } from "@main/services/embedding";
+import { ingestRepository } from "@main/services/ingest";
+import {
+  assertRootExists,
+  moveLibraryFileToTrash,
+  moveWithoutOverwrite,
+  removeQuietly,
+  type TrashResult,
+  trashBucketName,
+} from "@main/services/library";
+import { logInfo, logWarn } from "@main/services/logger";
+import { proxyService } from "@main/services/proxy";
+import { thumbnailService } from "@main/services/thumbnail";
+import { AppError, errorMessage } from "@shared/errors";
+import type { ImageDetail } from "@shared/types";
+import { inTurn, requireRoot, restoreArchivedFile } from "./archived-files";
+import { getImageDetail } from "./detail";
+import { thumbPathFor } from "./image-paths";
+import { requireImage } from "./image-row-repo";
+import { planReplacement, type Replacement } from "./replacement-checks";
+import { recordReplacement } from "./replacement-repo";
+
+/** Gives the image a copy of another file. It keeps its id, item codes, labels and metadata. */
+export function replaceImage(id: number, newFilePath: string): Promise<ImageDetail> {
+  return inTurn(async () => {
+    const image = requireImage(id);
+    const root = requireRoot();
+    assertRootExists(root);
+    const replacement = await planReplacement(root, image, newFilePath);
+
+    // Beside the target, so that the last step is a rename, which a full disk cannot leave half done.
+    const copy = `${replacement.target}.tmp-${Date.now()}`;
+    try {
+      await mkdir(dirname(copy), { recursive: true });
+      await copyFile(newFilePath, copy);
+      swapIn(copy, replacement);
+    } finally {
+      removeQuietly(copy);
+    }
+
+    await renewVector(replacement);
+    await renewPreviews(replacement);
+    logInfo("MAIN", `[gallery] 图片已替换 ${image.name}: ${image.filePath} -> ${replacement.file.filePath}`);
+    return getImageDetail(id);
+  });
+}
+
+/** Synchronous, so that no other request finds the record and its file apart. */
+function swapIn(copy: string, replacement: Replacement): void {
+  const { image, file, target } = replacement;
+  const oldFile = trashOldFile(replacement);
+  try {
+    moveWithoutOverwrite(copy, target);
+  } catch (error) {
+    throw undo(oldFile, "替换写盘失败", error);
+  }
+  try {
+    recordReplacement(image, file);
+  } catch (error) {
+    removeQuietly(target);
+    throw undo(oldFile, "替换后更新图库记录失败", error);
+  }
+}
+
+function trashOldFile({ root, image: { filePath } }: Replacement): TrashResult {
+  const bucket = trashBucketName("replace");
+  const move = moveLibraryFileToTrash(root, filePath, bucket, { kind: "replace", originalRelPath: filePath });
+  if (move.trashed || move.reason === "missing") return move;
+  const cause = move.error ? `（${move.error}）` : "";
+  throw new AppError("E_FS_WRITE", `旧图片无法归档，已中止替换：${move.reason}${cause}`);
+}
+
+/** Puts the old file back and gives the error to fail with. */
+function undo(oldFile: TrashResult, failure: string, cause: unknown): AppError {
+  const isStranded = oldFile.trashed && !restoreArchivedFile(oldFile.trashPath, oldFile.abs);
+  const note = isStranded ? `；旧图未能自动还原，已保留在回收站 ${oldFile.trashPath}，请手动恢复` : "";
+  return new AppError("E_FS_WRITE", `${failure}${note}：${errorMessage(cause)}`);
+}
+
+/** An image left "pending" is embedded by the next inventory or rebuild. */
+async function renewVector({ image, target }: Replacement): Promise<void> {
+  if (!embeddingService.getCapability().available) return;
+  try {
+    ingestRepository.saveVector(image.id, await embeddingService.embedFile(target));
+  } catch (error) {
+    logWarn("MAIN", `[gallery] 替换后向量计算失败 ${image.name}: ${errorMessage(error)}`);
+  }
+}
+
+async function renewPreviews({ root, image, target }: Replacement): Promise<void> {
+  try {
+    const thumbPath = thumbPathFor(image);
+    if (thumbPath) await renewThumbnail(target, thumbPath);
+    await proxyService.remove(root, image.fileHash);
+    await proxyService.ensure(root, target);
+  } catch (error) {
+    logWarn("MAIN", `[gallery] 替换后重建缩略图/代理图失败 ${image.name}: ${errorMessage(error)}`);
+  }
+}
+
+/** The old one goes first: the inventory repairs a missing thumbnail, but never one of the wrong picture. */
+async function renewThumbnail(source: string, thumbPath: string): Promise<void> {
+  const legacyPath = thumbnailService.legacyThumbPath(thumbPath);
+  if (legacyPath) await rm(legacyPath, { force: true });
+  await rm(thumbPath, { force: true });
+  await thumbnailService.generate(source, thumbPath);
+}

@@ -1,0 +1,61 @@
+import { AppError, errorCode } from "@shared/errors";
+import { sanitizeFilename } from "@shared/filename";
+
+const LETTERS = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
+const AUTOMATIC_CODES = [...LETTERS, ...LETTERS.flatMap((first) => LETTERS.map((second) => first + second))];
+
+export function nextCodeCandidate(codesInUse: readonly string[]): string {
+  const taken = new Set(codesInUse);
+  const code = AUTOMATIC_CODES.find((candidate) => !taken.has(candidate));
+  if (!code) throw new AppError("E_CODE_EXHAUSTED", "可用代号已用尽（A~Z、AA~ZZ 共 702 个）");
+  return code;
+}
+
+/** Null when no code is given. */
+export function normCode(code: string | null | undefined): string | null {
+  return normText(code)?.toUpperCase() ?? null;
+}
+
+/** A code is part of folder names and of item codes that have been handed out. */
+export function assertCodeUnchanged(
+  entity: string,
+  given: string | null | undefined,
+  stored: string | null,
+): void {
+  if (given !== undefined && normCode(given) !== (stored || null)) {
+    throw new AppError("E_PARAM", `${entity}代号创建后不可修改`);
+  }
+}
+
+/** A group's code stands in the middle of the file name of each of its images. */
+export function assertCodeFitsFilename(groupCode: string): void {
+  const filename = `_${groupCode}_`;
+  if (sanitizeFilename(filename) !== filename) {
+    throw new AppError("E_PARAM", '分组代号会写入文件名，不能包含 \\ / : * ? " < > | 或控制字符');
+  }
+}
+
+/** An optional free text (remark, colour, text prompt) as it is stored. */
+export function normText(text: string | null | undefined): string | null {
+  return text?.trim() || null;
+}
+
+/** In an update an absent field keeps what is stored, while null clears it. */
+export function givenOr<T>(given: T | undefined, stored: T): T {
+  return given === undefined ? stored : given;
+}
+
+/** Runs a write and tells the user which field is taken when it breaks a uniqueness rule. */
+export function withUniqueError<T>(entity: string, field: string, write: () => T): T {
+  try {
+    return write();
+  } catch (error) {
+    if (errorCode(error) !== "SQLITE_CONSTRAINT_UNIQUE") throw error;
+    throw new AppError("E_DUPLICATE_CODE", `${entity}的${field}已存在，请换一个`);
+  }
+}
+
+export function mustExist<T>(record: T | null | undefined, entity: string): T {
+  if (!record) throw new AppError("E_DB_NOT_FOUND", `${entity}不存在`);
+  return record;
+}
