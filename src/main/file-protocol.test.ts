@@ -46,6 +46,22 @@ it("serves the fallback proxy folder, and nothing else, while no library is conf
   expect(loggedMessages("WARN")).toContain(`[gravomi-file] 403 尚未配置图库根目录: ${database}`);
 });
 
+it("serves staged and exported files, and nothing else of the temporary folder", async () => {
+  const { tempDir: systemTemp } = testShell().info;
+  const staged = put(join(systemTemp, "gravomi-import", "stg-1", "a.png"), "staged");
+  const exported = put(join(systemTemp, "gravomi-gallery-export-1", "a.png"), "exported");
+  const foreign = put(join(systemTemp, "other-program", "a.png"), "foreign");
+
+  const answers = [staged, exported, foreign, `${staged}.gone`].map((path) => get(urlOf(path)));
+
+  expect(await Promise.all(answers)).toEqual([
+    "200 staged",
+    "200 exported",
+    "403 Forbidden",
+    "403 Forbidden",
+  ]);
+});
+
 it("answers a broken address with 500 and logs it every time", async () => {
   expect(await get("gravomi-file:///%E4%B8")).toBe("500 Internal Error");
   await get("gravomi-file:///%E4%B8");

@@ -3,6 +3,7 @@
 import { resolve } from "node:path";
 import { fileResponse } from "@main/lib/file-response";
 import { pathExists } from "@main/lib/files";
+import { isSharedTempPath } from "@main/modules/import/staging";
 import { isPathInside } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { describeError, logError, logWarn } from "@main/services/logger";
@@ -27,6 +28,7 @@ interface Place {
 const PLACES: readonly Place[] = [
   { holds: isInLibrary, serve: serveLibraryFile, failure: "本地文件读取失败" },
   { holds: isInFallbackProxyFolder, serve: fileResponse, failure: "本地代理图读取失败" },
+  { holds: isSharedTempFile, serve: fileResponse, failure: "本地暂存文件读取失败" },
 ];
 
 export function registerFileProtocol(): void {
@@ -82,6 +84,10 @@ async function serveLibraryFile(path: string): Promise<Response> {
 function isInFallbackProxyFolder(path: string): boolean {
   const folder = proxyService.fallbackProxyRoot();
   return isPathInside(path, folder) && !isPathInside(folder, path);
+}
+
+async function isSharedTempFile(path: string): Promise<boolean> {
+  return isSharedTempPath(path) && (await pathExists(path));
 }
 
 function failureResponse(status: FailureStatus): Response {
