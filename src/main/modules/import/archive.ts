@@ -1,0 +1,146 @@
+// The copy phase of an import: each file is committed by itself, in the order of its number.
+
+import { mkdir } from "node:fs/promises";
+import { resolve } from "node:path";
+import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
+import {
+  assertRootExists,
+  entryAt,
+  libraryService,
+  moveWithoutOverwrite,
+  removeQuietly,
+} from "@main/services/library";
+import type { TaskContext } from "@main/services/task";
+import { AppError, errorMessage } from "@shared/errors";
+import type { ImageMeta, ImportParams, ImportSummary } from "@shared/types";
+import {
+  type Arrival,
+  type Destination,
+  destinationOf,
+  insertRecord,
+  storeVectorAndThumbnail,
+} from "./destination";
+import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
+import { splitFilename } from "./rules";
+import { reportFailure } from "./screening";
+import { sourceNameOf } from "./staging";
+import { workAhead } from "./work-ahead";
+
+export interface NumberedFile extends HashedFile {
+  seq: number;
+}
+
+interface ArchiveOptions extends Pick<ImportParams, "metaMap"> {
+  root: string;
+  target: ArchiveHierarchy;
+}
+
+/** The word with which the progress report names a file's end. */
+type Outcome = "入库" | "跳过" | "冲突";
+
+/** A number whose file is then skipped, fails or is cancelled is never given out again. */
+export function reserveNumbers(
+  files: HashedFile[],
+  { store, category, group }: ArchiveHierarchy,
+): NumberedFile[] {
+  const first = ingestRepository.allocateGroupSeq(store.id, category.id, group, files.length);
+  return files.map((file, index) => ({ ...file, seq: first + index }));
+}
+
+/** A cancellation ends it between two files, and is no error: the user gets the summary of what is archived. */
+export async function archiveFiles(
+  files: NumberedFile[],
+  options: ArchiveOptions,
+  ctx: TaskContext,
+  summary: ImportSummary,
+): Promise<void> {
+  const {
+    root,
+    target: { store, category, group },
+  } = options;
+  await mkdir(libraryService.groupDir(store.code, category.code, group.name), { recursive: true });
+
+  await withIntake(root, async (intake) => {
+    const archiver = new Archiver(options, intake, summary);
+    const turns = workAhead(files, (file, stopped) => intake.receiveAhead(file, stopped));
+    for await (const { item: file, index, prepared } of turns) {
+      if (ctx.isCancelled()) break;
+      const outcome = await archiver.takeTurn(file, prepared);
+      ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
+    }
+  });
+}
+
+class Archiver {
+  constructor(
+    private readonly options: ArchiveOptions,
+    private readonly intake: Intake,
+    private readonly summary: ImportSummary,
+  ) {}
+
+  async takeTurn(file: NumberedFile, prepared: Promise<Incoming | null>): Promise<Outcome> {
+    const destination = destinationOf(file, this.options.root, this.options.target, file.seq);
+    let incoming: Incoming | null = null;
+    try {
+      incoming = await prepared;
+      if (!isInPlace(file, destination) && entryAt(destination.absPath))
+        return this.leaveTakenPath(file, destination);
+      if (ingestRepository.findByHash(file.hash)) {
+        this.summary.skippedDuplicate++;
+        return "跳过";
+      }
+      incoming ??= await this.intake.receive(file);
+      return await this.archive({ file, incoming, destination });
+    } catch (error) {
+      reportFailure(file, error, this.summary);
+      return "入库";
+    } finally {
+      await this.intake.discard(incoming);
+    }
+  }
+
+  private leaveTakenPath({ filename }: HashedFile, { absPath }: Destination): Outcome {
+    this.summary.skippedDuplicate++;
+    this.summary.failed.push({ file: filename, error: `目标路径已存在，未覆盖：${absPath}` });
+    return "冲突";
+  }
+
+  /** The file comes first: a crash then leaves a whole file for the inventory, never a record without one. */
+  private async archive(arrival: Arrival): Promise<Outcome> {
+    const { file, incoming, destination } = arrival;
+    const needsCopy = !isInPlace(file, destination);
+    // On an unplugged drive the move would create the folders of a second library.
+    assertRootExists(this.options.root);
+    if (needsCopy) moveWithoutOverwrite(incoming.copyPath, destination.absPath);
+
+    let imageId: number;
+    try {
+      imageId = insertRecord(arrival, this.metaOf(file));
+    } catch (error) {
+      if (needsCopy) removeQuietly(destination.absPath);
+      this.reportRefusal(file, error);
+      return "跳过";
+    }
+
+    this.summary.imported++;
+    this.summary.importedNames.push(destination.itemCode);
+    await storeVectorAndThumbnail(imageId, arrival, this.summary);
+    return "入库";
+  }
+
+  /** The content is known to be new, so no refusal means a duplicate: the disk is full, or the code taken. */
+  private reportRefusal(file: HashedFile, error: unknown): void {
+    if (error instanceof AppError) this.summary.failed.push({ file: file.filename, error: error.message });
+    else
+      reportFailure(file, new Error(`写入记录失败：${errorMessage(error)}`, { cause: error }), this.summary);
+  }
+
+  private metaOf({ path, filename }: HashedFile): ImageMeta | undefined {
+    const rowOf = (name: string) => this.options.metaMap?.[splitFilename(name).baseName];
+    return rowOf(sourceNameOf(path) ?? filename) ?? rowOf(filename);
+  }
+}
+
+function isInPlace(file: HashedFile, destination: Destination): boolean {
+  return resolve(file.path) === resolve(destination.absPath);
+}

@@ -1,0 +1,116 @@
+// The import's second mode: each file is named by an item code, and replaces the image that has this code
+// or is added under it.
+
+import { galleryRepository } from "@main/modules/gallery";
+import { hashService } from "@main/services/hash";
+import { ingestRepository } from "@main/services/ingest";
+import { libraryService } from "@main/services/library";
+import { logWarn } from "@main/services/logger";
+import { namingService } from "@main/services/naming";
+import type { TaskContext } from "@main/services/task";
+import { errorMessage } from "@shared/errors";
+import type { ImportSummary, ScannedFile } from "@shared/types";
+import { type Destination, destinationOf, storeVectorAndThumbnail } from "./destination";
+import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
+import { splitFilename } from "./rules";
+import { ratioMismatch } from "./screening";
+import { swapImage } from "./swap";
+import { workAhead } from "./work-ahead";
+
+interface Candidate {
+  file: HashedFile;
+  destination: Destination;
+  incoming: Incoming | null;
+}
+
+interface Refusal {
+  reason: string;
+  isRatio?: boolean;
+}
+
+/** A cancellation ends the task without a summary; the files handled before it stay replaced. */
+export async function runBatchReplace(
+  folder: string,
+  ctx: TaskContext,
+  summary: ImportSummary,
+): Promise<ImportSummary> {
+  const root = libraryService.existingRoot();
+  const { files } = await libraryService.scanImages(folder);
+  summary.total = files.length;
+  if (files.length === 0) return summary;
+
+  await withIntake(root, async (intake) => {
+    const replacer = new Replacer(root, intake, summary);
+    const turns = workAhead(files, (file, stopped) => replacer.prepare(file, stopped));
+    for await (const { item: file, index, prepared } of turns) {
+      ctx.throwIfCancelled();
+      const outcome = await replacer.takeTurn(file, prepared);
+      ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
+    }
+  });
+  return summary;
+}
+
+class Replacer {
+  constructor(
+    private readonly root: string,
+    private readonly intake: Intake,
+    private readonly summary: ImportSummary,
+  ) {}
+
+  /** Decides only what no earlier file of the run can change. */
+  async prepare(scanned: ScannedFile, stopped: AbortSignal): Promise<Candidate | Refusal> {
+    const parsed = namingService.parse(splitFilename(scanned.filename).baseName);
+    if (!parsed) return { reason: "文件名不符合 店码_品码_分组码_序号 格式" };
+
+    const { storeCode, categoryCode, groupCode, seq } = parsed;
+    const target = ingestRepository.resolveArchiveHierarchy(storeCode, categoryCode, groupCode, null, seq);
+    if (!target) return { reason: "文件名中的店铺/品类/分组代号未找到对应实体" };
+
+    const preset = galleryRepository.getSize(target.store.id, target.category.id);
+    const mismatch = preset && (await ratioMismatch(scanned, preset));
+    if (mismatch) return { reason: mismatch, isRatio: true };
+
+    const file = { ...scanned, hash: await hashService.sha256(scanned.path) };
+    const destination = destinationOf(file, this.root, target, seq);
+    return { file, destination, incoming: await this.intake.receiveAhead(file, stopped) };
+  }
+
+  /** Returns the word with which the progress report names the file's end. */
+  async takeTurn({ filename }: ScannedFile, prepared: Promise<Candidate | Refusal>): Promise<string> {
+    try {
+      const candidate = await prepared;
+      const refusal = "reason" in candidate ? candidate : await this.replace(candidate);
+      if (refusal) {
+        if (refusal.isRatio) this.summary.skippedRatio++;
+        this.summary.failed.push({ file: filename, error: refusal.reason });
+        return "跳过";
+      }
+    } catch (error) {
+      this.summary.failed.push({ file: filename, error: errorMessage(error) });
+      logWarn("MAIN", `[import] 批量替换入库失败 ${filename}: ${errorMessage(error)}`);
+    }
+    return "批量替换";
+  }
+
+  private async replace({ file, destination, incoming }: Candidate): Promise<Refusal | null> {
+    const { store, category, group, seq } = destination;
+    try {
+      const old = ingestRepository.findByScopeSeq(store.id, category.id, group.id, seq);
+      if (old?.file_hash === file.hash) return { reason: "新图与被替换图片内容相同（哈希一致），已跳过" };
+      if (ingestRepository.findByHashExcept(file.hash, old?.id ?? -1)) {
+        return { reason: "新图与库内其他图片重复（哈希相同），已跳过" };
+      }
+
+      incoming ??= await this.intake.receive(file);
+      const arrival = { file, incoming, destination };
+      const imageId = swapImage(this.root, arrival, old);
+      this.summary[old ? "replaced" : "imported"]++;
+      this.summary.importedNames.push(destination.itemCode);
+      await storeVectorAndThumbnail(imageId, arrival, this.summary);
+      return null;
+    } finally {
+      await this.intake.discard(incoming);
+    }
+  }
+}

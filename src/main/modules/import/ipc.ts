@@ -1,0 +1,43 @@
+import { ipcHandle } from "@main/ipc";
+import { libraryService } from "@main/services/library";
+import { logInfo } from "@main/services/logger";
+import type { ImportParams, StageResult } from "@shared/types";
+import { beginStageSession, cleanupStage, pickStageDir, stageFilesFromPaths } from "./staging";
+import { submitImportTask } from "./task";
+
+export { purgeTempArtifacts, startTempSweeper, stopTempSweeper } from "./staging";
+
+/** None of these is an exclusive write: a page may scan and stage while a task executes. */
+export function registerImportIpc(): void {
+  ipcHandle("import:scan-folder", ({ folder, firstSubdirFallback }) =>
+    libraryService.scanImages(folder, { collectCsv: true, firstSubdirFallback }),
+  );
+  ipcHandle("import:scan-dropped", ({ paths, firstSubdirFallback }) =>
+    libraryService.scanDropped(paths, { collectCsv: true, firstSubdirFallback }),
+  );
+  ipcHandle("import:read-csv", ({ paths }) => libraryService.readCsvByPaths(paths));
+  ipcHandle("import:stage-files", ({ filePaths }) => stageInNewFolder(filePaths));
+  ipcHandle("import:cleanup-stage", ({ dir }) => cleanupStage(dir));
+  ipcHandle("import:upload-begin", async () => ({ stageDir: await beginStageSession() }));
+  ipcHandle("import:run", runImport);
+}
+
+async function stageInNewFolder(filePaths: string[]): Promise<StageResult> {
+  const stageDir = pickStageDir();
+  const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths);
+  logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
+  return { stageDir, staged, skipped };
+}
+
+function runImport(params: ImportParams): { taskId: string } {
+  const { folder, storeId, categoryId, groupId } = params;
+  const request = {
+    folder,
+    storeId,
+    categoryId,
+    groupId,
+    metaRows: Object.keys(params.metaMap ?? {}).length,
+  };
+  logInfo("MAIN", `[import:run] 收到入库请求: ${JSON.stringify(request)}`);
+  return submitImportTask(params);
+}

@@ -1,0 +1,32 @@
+// Private, flat copies of scattered files, for the features that take one folder as their input, and the
+// reclaiming of such temporary folders. This module is used before the database opens and knows none of its
+// users: they tell it what they need through `holdStageDir`.
+
+export { dedupeFilename, FilenameSet, validateStageFilename } from "./names";
+export {
+  CONVERT_EXPORT_TMP_PREFIX,
+  DEDUPE_EXPORT_TMP_PREFIX,
+  EXPORT_TMP_PREFIXES,
+  GALLERY_EXPORT_TMP_PREFIX,
+  isSharedTempPath,
+  isValidStageDir,
+  pickStageDir,
+  stageRoot,
+} from "./paths";
+export {
+  beginStageSession,
+  cleanupStage,
+  holdStageDir,
+  resumeStageSession,
+  sourceNameOf,
+  touchStageSession,
+} from "./sessions";
+export { stageFilesFromPaths } from "./stage-files";
+export {
+  purgeTempArtifacts,
+  registerExportTmpDir,
+  startTempSweeper,
+  stopTempSweeper,
+  sweepStaleTempArtifacts,
+  TEMP_ARTIFACT_MAX_IDLE_MS,
+} from "./sweeper";

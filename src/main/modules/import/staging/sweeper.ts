@@ -1,0 +1,88 @@
+import { readdirSync, rmSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
+import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
+import { errorMessage } from "@shared/errors";
+import { shell } from "@shell/index";
+import { hasExportPrefix, stageRoot } from "./paths";
+import { sweepSessions } from "./sessions";
+
+export const TEMP_ARTIFACT_MAX_IDLE_MS = 2 * 60 * 60_000;
+const SWEEP_INTERVAL_MS = 10 * 60_000;
+
+/** The time at which each export folder was registered. */
+const exportDirs = new Map<string, number>();
+let timer: NodeJS.Timeout | undefined;
+
+export function registerExportTmpDir(dir: string): void {
+  exportDirs.set(dir, Date.now());
+}
+
+/** Removes what earlier runs left behind. For the start-up, when nothing can refer to it. Never fails. */
+export function purgeTempArtifacts(): void {
+  purgeStageRoot();
+  for (const name of entriesOfTempDir()) {
+    if (hasExportPrefix(name)) purgeExportDir(join(shell.info.tempDir, name));
+  }
+}
+
+/** Returns the function that stops it. */
+export function startTempSweeper(): () => void {
+  stopTempSweeper();
+  const sweep = () => sweepStaleTempArtifacts(TEMP_ARTIFACT_MAX_IDLE_MS).catch(() => {});
+  timer = setInterval(sweep, SWEEP_INTERVAL_MS).unref();
+  return stopTempSweeper;
+}
+
+export function stopTempSweeper(): void {
+  clearInterval(timer);
+}
+
+/** Returns how many folders it removed. */
+export async function sweepStaleTempArtifacts(maxIdleMs: number): Promise<number> {
+  const activeBefore = Date.now() - maxIdleMs;
+  return (await sweepSessions(activeBefore)) + (await sweepExportDirs(activeBefore));
+}
+
+async function sweepExportDirs(registeredBefore: number): Promise<number> {
+  let removed = 0;
+  for (const [dir, registeredAt] of exportDirs) {
+    if (registeredAt >= registeredBefore) continue;
+    try {
+      await rm(dir, { recursive: true, force: true });
+      exportDirs.delete(dir);
+      removed++;
+      logInfo("MAIN", `[import] 清扫过期导出临时目录: ${dir}`);
+    } catch (error) {
+      logWarn("MAIN", `[import] 清扫导出临时目录失败 ${dir}: ${errorMessage(error)}`);
+    }
+  }
+  return removed;
+}
+
+function purgeStageRoot(): void {
+  try {
+    rmSync(stageRoot(), { recursive: true, force: true });
+    logInfo("MAIN", `[import] staging 遗留目录已回收: ${stageRoot()}`);
+  } catch (error) {
+    const { message, stack } = describeError(error);
+    logError("MAIN", `[import] 回收 staging 遗留目录失败: ${message}`, stack);
+  }
+}
+
+function entriesOfTempDir(): string[] {
+  try {
+    return readdirSync(shell.info.tempDir);
+  } catch {
+    return [];
+  }
+}
+
+function purgeExportDir(dir: string): void {
+  try {
+    rmSync(dir, { recursive: true, force: true });
+    logInfo("MAIN", `[import] 导出临时目录已回收: ${dir}`);
+  } catch (error) {
+    logError("MAIN", `[import] 回收导出临时目录失败 ${dir}: ${errorMessage(error)}`);
+  }
+}

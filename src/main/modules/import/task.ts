@@ -1,0 +1,56 @@
+import { galleryRepository } from "@main/modules/gallery";
+import type { ArchiveHierarchy } from "@main/services/ingest";
+import { libraryService } from "@main/services/library";
+import { type Task, type TaskContext, taskManager } from "@main/services/task";
+import { AppError } from "@shared/errors";
+import type { ImportParams, ImportSummary } from "@shared/types";
+import { archiveFiles, reserveNumbers } from "./archive";
+import { runBatchReplace } from "./batch-replace";
+import { emptySummary } from "./rules";
+import { assertFreeSpace, keepNewContent, keepPresetRatio } from "./screening";
+import { holdStageDir } from "./staging";
+
+/** Archives the images on a folder's first level whose content the library does not hold yet. */
+export class ImportTask implements Task<ImportSummary> {
+  readonly type = "import";
+
+  constructor(private readonly params: ImportParams) {}
+
+  async run(ctx: TaskContext): Promise<ImportSummary> {
+    const { folder, metaMap, batchReplace } = this.params;
+    const summary = emptySummary();
+    if (batchReplace) return runBatchReplace(folder, ctx, summary);
+
+    const target = requireTarget(this.params);
+    const root = libraryService.root();
+    const { files } = await libraryService.scanImages(folder);
+    summary.total = files.length;
+    if (files.length === 0) return summary;
+
+    const fresh = await keepNewContent(files, ctx, summary);
+    const preset = galleryRepository.getSize(target.store.id, target.category.id);
+    const accepted = preset && fresh.length > 0 ? await keepPresetRatio(fresh, preset, ctx, summary) : fresh;
+    if (accepted.length === 0) return summary;
+
+    await assertFreeSpace(root, accepted);
+    const numbered = reserveNumbers(accepted, target);
+    await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
+    return summary;
+  }
+}
+
+/** A staging folder is kept from the sweeper until the task has ended, however long it waits and runs. */
+export function submitImportTask(params: ImportParams): { taskId: string } {
+  const release = holdStageDir(params.folder);
+  const { taskId, promise } = taskManager.submit(new ImportTask(params));
+  promise.then(release, release);
+  return { taskId };
+}
+
+function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveHierarchy {
+  const store = galleryRepository.getStore(storeId);
+  const category = galleryRepository.getCategory(categoryId);
+  const group = galleryRepository.getGroup(groupId);
+  if (!store || !category || !group) throw new AppError("E_DB_NOT_FOUND", "店铺/品类/分组不存在");
+  return { store, category, group };
+}
