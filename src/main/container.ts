@@ -7,6 +7,13 @@ import { registerLoggerIpc } from "./ipc/logger";
 import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";
+import {
+  purgeTempArtifacts,
+  registerImportIpc,
+  startTempSweeper,
+  stopTempSweeper,
+} from "./modules/import/ipc";
+import { registerLabelIpc } from "./modules/labels";
 import { registerPlacementsIpc } from "./modules/placements/ipc";
 import { registerTrashIpc } from "./modules/trash";
 import { registerRemoteIpc } from "./remote-connection";
@@ -28,6 +35,8 @@ const MODEL_SERVICES: ModelService[] = [embeddingService];
 const CHANNEL_GROUPS: Step[] = [
   registerCommonIpc,
   registerGalleryIpc,
+  registerImportIpc,
+  registerLabelIpc,
   registerEmbeddingIpc,
   registerPlacementsIpc,
   registerTrashIpc,
@@ -36,10 +45,18 @@ const CHANNEL_GROUPS: Step[] = [
 ];
 
 /** An error that a step does not absorb ends the start-up. */
-const START_UP: Step[] = [openDatabase, migrateCovers, loadModels, registerChannels, markInterruptedTasks];
+const START_UP: Step[] = [
+  purgeTempArtifacts,
+  startTempSweeper,
+  openDatabase,
+  migrateCovers,
+  loadModels,
+  registerChannels,
+  markInterruptedTasks,
+];
 
-/** The lane is drained first, because a running task uses the models and the database. */
-const SHUTDOWN: Step[] = [() => taskManager.drain(), releaseModels, () => dbService.close()];
+/** The lane is drained before the models and the database go, because a running task uses them. */
+const SHUTDOWN: Step[] = [stopTempSweeper, () => taskManager.drain(), releaseModels, () => dbService.close()];
 
 export async function bootstrap(): Promise<void> {
   for (const step of START_UP) await step();

@@ -1,4 +1,6 @@
 import type {
+  AiRunRequest,
+  AiRunSummary,
   Label,
   LabelCount,
   LabelSource,
@@ -38,11 +40,8 @@ export interface LabelChannels {
     result: number;
   };
   "labels:ai-suggest": { args: [{ imageId: number; limit?: number }]; result: LabelSuggestion[] };
-  /** Labels the given images, or the whole library. */
-  "labels:ai-run": {
-    args: [{ ids?: number[]; labelIds?: number[]; threshold?: number }];
-    result: { scanned: number; applied: number; skippedNoVector: number };
-  };
+  /** Answers when the run has ended: it is no task, reports no progress and cannot be cancelled. */
+  "labels:ai-run": { args: [AiRunRequest]; result: AiRunSummary };
   /** Takes every AI-given label off its image and answers the count removed. */
   "labels:ai-clear": { args: []; result: number };
   /** Counts under the current filters, not narrowed by the label selection itself. */

@@ -41,6 +41,23 @@ export interface LabelSuggestion {
   confidence: number;
 }
 
+export interface AiRunRequest {
+  /** Absent or empty: every image whose vector is ready. */
+  ids?: number[];
+  /** Absent or empty: every AI-enabled label. */
+  labelIds?: number[];
+  /** For this run only, in place of the saved one. */
+  threshold?: number;
+}
+
+export interface AiRunSummary {
+  /** Includes the skipped images. */
+  scanned: number;
+  /** Links written, not images. */
+  applied: number;
+  skippedNoVector: number;
+}
+
 /** One entry of the image list's label facet. */
 export interface LabelCount {
   labelId: number;

@@ -1,0 +1,1 @@
+export { registerLabelIpc } from "./ipc";

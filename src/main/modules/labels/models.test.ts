@@ -1,0 +1,66 @@
+import { openTestDb } from "@kit/db";
+import { loggedMessages } from "@kit/log";
+import { useTinyModel } from "@kit/models";
+import { vectorAt } from "@kit/vectors";
+import { embeddingService } from "@main/services/embedding";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { loadLabelModels } from "./models";
+
+function openTaughtLabels() {
+  openTestDb({
+    labels: [
+      { id: 1, name: "1 with an example", text_prompt: "a dog" },
+      { id: 2, name: "2 whose example has no vector", text_prompt: "a cat" },
+      { id: 3, name: "3 with an AI link only" },
+      { id: 4, name: "4 switched off", ai_enabled: 0 },
+    ],
+    image_labels: [
+      { image_id: 1, label_id: 1 },
+      { image_id: 2, label_id: 2 },
+      { image_id: 1, label_id: 3, source: "ai" },
+      { image_id: 1, label_id: 4 },
+    ],
+    label_negative_examples: [{ image_id: 1, label_id: 2 }],
+    vec_embeddings: [{ rowid: 1, embedding: vectorAt(1) }],
+  });
+}
+
+it("prefers examples to a description, and leaves out labels that have neither", async () => {
+  openTaughtLabels();
+  await useTinyModel({ text: true });
+  const textVec = await embeddingService.embedText("a cat");
+
+  expect(await loadLabelModels()).toMatchObject([
+    { label: { id: 1 }, mode: "exemplar", pos: [vectorAt(1)], neg: [], floor: 0.5 },
+    { label: { id: 2 }, mode: "text", textVec, neg: [vectorAt(1)], floor: 0.5 },
+  ]);
+});
+
+it("passes over descriptions in silence while there is no text model", async () => {
+  openTaughtLabels();
+
+  expect(await loadLabelModels()).toMatchObject([{ label: { id: 1 } }]);
+  expect(loggedMessages("WARN")).toEqual([]);
+});
+
+it("takes the wanted labels if they are AI-enabled, and a threshold of zero as it is", async () => {
+  openTaughtLabels();
+  await useTinyModel({ text: true });
+
+  expect(await loadLabelModels([2, 4], 0)).toMatchObject([{ label: { id: 2 }, floor: 0 }]);
+});
+
+it("goes on without a label whose description cannot be encoded", async () => {
+  openTestDb({
+    labels: [
+      { name: "狗", text_prompt: "a dog" },
+      { name: "猫", text_prompt: "a cat" },
+    ],
+  });
+  await useTinyModel({ text: true });
+  const embedText = vi.spyOn(embeddingService, "embedText").mockRejectedValueOnce(new Error("请求超时"));
+  onTestFinished(() => embedText.mockRestore());
+
+  expect(await loadLabelModels()).toMatchObject([{ label: { name: "猫" } }]);
+  expect(loggedMessages("WARN")).toEqual(["[ai-label] 标签「狗」描述词编码失败，跳过零样本：请求超时"]);
+});

@@ -1,0 +1,64 @@
+// Nothing is kept between calls, so a new example or description counts from the next call on.
+
+import { TimeSlice } from "@main/lib/time-slice";
+import { embeddingService } from "@main/services/embedding";
+import { logWarn } from "@main/services/logger";
+import { vectorStore } from "@main/services/vector";
+import { errorMessage } from "@shared/errors";
+import { labelDescription, textModeCtx } from "@shared/label-terms";
+import { type AiEnabledLabel, labelsRepository } from "./repository";
+import { calibrateFloor, type LabelModel } from "./rules";
+import { getThreshold } from "./threshold";
+
+/** One model for each AI-enabled label that has been taught, by examples or else by a description. */
+export async function loadLabelModels(
+  labelIds?: number[],
+  threshold = getThreshold(),
+): Promise<LabelModel[]> {
+  const time = new TimeSlice();
+  const labels = labelsRepository
+    .listAiEnabledLabels()
+    .filter(({ id }) => !labelIds?.length || labelIds.includes(id));
+
+  const exemplarModels: LabelModel[] = [];
+  const encodings: Promise<LabelModel | null>[] = [];
+  for (const label of labels) {
+    const pos = await readVectors(labelsRepository.listExampleImageIds(label.id), time);
+    const neg = await readVectors(labelsRepository.listNegativeImageIds(label.id), time);
+    if (pos.length > 0) {
+      const floor = await calibrateFloor(pos, threshold, time);
+      exemplarModels.push({ label, mode: "exemplar", pos, neg, floor });
+    } else {
+      encodings.push(buildTextModel(label, neg, threshold));
+    }
+  }
+  const textModels = await Promise.all(encodings);
+  return [...exemplarModels, ...textModels.filter((model) => model !== null)];
+}
+
+/** Images without a vector are left out. */
+async function readVectors(imageIds: number[], time: TimeSlice): Promise<Float32Array[]> {
+  const vectors: Float32Array[] = [];
+  await time.yieldIfSpent();
+  for await (const slice of vectorStore.readSlices(imageIds)) {
+    vectors.push(...slice.values());
+    await time.yieldIfSpent();
+  }
+  return vectors;
+}
+
+/** Never fails: a label whose description cannot be encoded takes no part, and the others go on. */
+async function buildTextModel(
+  label: AiEnabledLabel,
+  neg: Float32Array[],
+  floor: number,
+): Promise<LabelModel | null> {
+  const description = labelDescription(label, textModeCtx(embeddingService.getCapability()));
+  if (!description) return null;
+  try {
+    return { label, mode: "text", textVec: await embeddingService.embedText(description), neg, floor };
+  } catch (error) {
+    logWarn("MAIN", `[ai-label] 标签「${label.name}」描述词编码失败，跳过零样本：${errorMessage(error)}`);
+    return null;
+  }
+}

@@ -1,0 +1,105 @@
+// How the AI labeller decides. Nothing here reads or writes anything.
+
+import type { TimeSlice } from "@main/lib/time-slice";
+import { cosineSimilarity } from "@main/services/vector";
+import { DEFAULT_THRESHOLD } from "@shared/label-terms";
+import type { AiEnabledLabel } from "./repository";
+
+/** What the labeller knows of one label, for the length of one call. */
+export type LabelModel = {
+  label: AiEnabledLabel;
+  /** The images from which the user has taken the label off. */
+  neg: Float32Array[];
+  /** The least score that passes. */
+  floor: number;
+} & ({ mode: "exemplar"; pos: Float32Array[] } | { mode: "text"; textVec: Float32Array });
+
+export type LabelMode = LabelModel["mode"];
+
+/** How well one label fits one image. */
+export interface ScoredCandidate extends Pick<LabelModel, "label" | "mode" | "floor"> {
+  score: number;
+  /** The similarity to the nearest negative example; −1 without any. */
+  negSim: number;
+}
+
+export interface PickedLabel {
+  label: AiEnabledLabel;
+  confidence: number;
+}
+
+const TOP_K = 3;
+const TWO_EX_MARGIN = 0.08;
+const INTRA_SIGMA_CLAMP = 0.12;
+const FLOOR_SHIFT_PER_THRESHOLD = 0.5;
+const NEG_MARGIN = 0.03;
+const ABS_FLOOR = 0.35;
+const ABS_FLOOR_TEXT = 0.22;
+const RELATIVE_MARGIN = 0.07;
+
+/** An image must be about as like the examples as they are like each other. */
+export async function calibrateFloor(
+  pos: Float32Array[],
+  threshold: number,
+  time: TimeSlice,
+): Promise<number> {
+  if (pos.length === 1) return threshold;
+  const { mean, sigma } = await comparePairs(pos, time);
+  const margin = pos.length === 2 ? TWO_EX_MARGIN : Math.min(sigma, INTRA_SIGMA_CLAMP);
+  return mean - margin + (threshold - DEFAULT_THRESHOLD) * FLOOR_SHIFT_PER_THRESHOLD;
+}
+
+/** A thousand examples make half a million pairs, so this takes turns with other work. */
+async function comparePairs(vectors: Float32Array[], time: TimeSlice) {
+  let sum = 0;
+  let sumOfSquares = 0;
+  for (const [index, vec] of vectors.entries()) {
+    for (const earlier of vectors.slice(0, index)) {
+      const similarity = cosineSimilarity(vec, earlier);
+      sum += similarity;
+      sumOfSquares += similarity ** 2;
+    }
+    await time.yieldIfSpent();
+  }
+  const pairCount = (vectors.length * (vectors.length - 1)) / 2;
+  const mean = sum / pairCount;
+  // Among equally similar examples, rounding can leave the variance just below zero.
+  return { mean, sigma: Math.sqrt(Math.max(0, sumOfSquares / pairCount - mean ** 2)) };
+}
+
+export function scoreLabel(model: LabelModel, vec: Float32Array): ScoredCandidate {
+  const { label, mode, floor, neg } = model;
+  const score = mode === "text" ? cosineSimilarity(vec, model.textVec) : meanOfNearest(model.pos, vec);
+  const negSim = neg.reduce((nearest, negative) => Math.max(nearest, cosineSimilarity(vec, negative)), -1);
+  return { label, mode, floor, score, negSim };
+}
+
+function meanOfNearest(examples: Float32Array[], vec: Float32Array): number {
+  const nearest = examples
+    .map((example) => cosineSimilarity(vec, example))
+    .sort((a, b) => b - a)
+    .slice(0, TOP_K);
+  return nearest.reduce((sum, similarity) => sum + similarity) / nearest.length;
+}
+
+/** The labels that one image should get, best first. */
+export function pickLabels(candidates: ScoredCandidate[]): PickedLabel[] {
+  const passing = candidates.filter((candidate) => !isVetoed(candidate) && reachesFloor(candidate));
+
+  // A picture is never as like a sentence as it is like another picture, so each mode has its own best.
+  const best: Record<LabelMode, number> = { exemplar: 0, text: 0 };
+  for (const { mode, score } of passing) best[mode] = Math.max(best[mode], score);
+
+  return passing
+    .filter(({ mode, score }) => score >= best[mode] - RELATIVE_MARGIN)
+    .sort((a, b) => b.score - a.score)
+    .map(({ label, score }) => ({ label, confidence: Math.round(score * 1000) / 1000 }));
+}
+
+function isVetoed({ score, negSim }: ScoredCandidate): boolean {
+  return negSim >= 0 && negSim + NEG_MARGIN >= score;
+}
+
+function reachesFloor({ mode, score, floor }: ScoredCandidate): boolean {
+  return score >= Math.max(floor, mode === "text" ? ABS_FLOOR_TEXT : ABS_FLOOR);
+}
