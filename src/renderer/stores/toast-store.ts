@@ -1,4 +1,5 @@
 import { timeOfDay } from "@renderer/lib/local-time";
+import { errorMessage } from "@shared/errors";
 import { create } from "zustand";
 
 export type ToastKind = "error" | "success" | "info";
@@ -61,6 +62,8 @@ export const useToastStore = create<ToastState>((set) => ({
 }));
 
 export const toastError = (message: string) => useToastStore.getState().push("error", message);
+/** Shows the message of whatever was thrown. */
+export const toastFailure = (error: unknown) => toastError(errorMessage(error));
 export const toastSuccess = (message: string) => useToastStore.getState().push("success", message);
 export const toastInfo = (message: string) => useToastStore.getState().push("info", message);
 

@@ -9,7 +9,7 @@ interface FieldLook {
 
 type FieldProps<Tag extends "input" | "select"> = Omit<ComponentProps<Tag>, "size"> & FieldLook;
 
-const SMALL = "h-7 px-2 text-xs";
+export const SMALL_FIELD = "h-7 px-2 text-xs";
 
 /** As wide as its container, unless `className` gives a width. */
 export function TextField({ size, invalid, className, ...props }: FieldProps<"input">) {
@@ -18,7 +18,7 @@ export function TextField({ size, invalid, className, ...props }: FieldProps<"in
       autoComplete="off"
       spellCheck={false}
       aria-invalid={invalid || undefined}
-      className={clsx("field", size === "sm" && SMALL, className)}
+      className={clsx("field", size === "sm" && SMALL_FIELD, className)}
       {...props}
     />
   );
@@ -34,7 +34,7 @@ export function Select({ size, invalid, className, ...props }: FieldProps<"selec
     <span className={clsx("relative inline-flex items-center", className)}>
       <select
         aria-invalid={invalid || undefined}
-        className={clsx("field peer appearance-none truncate pr-7", size === "sm" && SMALL)}
+        className={clsx("field peer appearance-none truncate pr-7", size === "sm" && SMALL_FIELD)}
         {...props}
       />
       <ChevronDown className="pointer-events-none absolute right-2 size-3.5 text-gray-500 peer-disabled:opacity-50" />

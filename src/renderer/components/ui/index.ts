@@ -6,6 +6,7 @@ export { Dialog } from "./dialog";
 export { FieldLabel, Select, TextArea, TextField } from "./field";
 export { Menu, MenuItem } from "./menu";
 export { Popover } from "./popover";
+export { btnCls, formCardCls, formInputCls, selectClsXs } from "./presets";
 export { Loading, ProgressBar, Spinner } from "./progress";
 export { SegmentedControl } from "./segmented-control";
 export { Tooltip } from "./tooltip";
