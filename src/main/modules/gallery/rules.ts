@@ -1,12 +1,9 @@
+import { firstFreeCode } from "@shared/automatic-code";
 import { AppError, errorCode } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 
-const LETTERS = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
-const AUTOMATIC_CODES = [...LETTERS, ...LETTERS.flatMap((first) => LETTERS.map((second) => first + second))];
-
 export function nextCodeCandidate(codesInUse: readonly string[]): string {
-  const taken = new Set(codesInUse);
-  const code = AUTOMATIC_CODES.find((candidate) => !taken.has(candidate));
+  const code = firstFreeCode(codesInUse);
   if (!code) throw new AppError("E_CODE_EXHAUSTED", "可用代号已用尽（A~Z、AA~ZZ 共 702 个）");
   return code;
 }

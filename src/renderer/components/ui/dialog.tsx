@@ -62,7 +62,9 @@ export function Dialog({
           // Only the backdrop closes. A click on a toast is outside too, and must leave the dialog open.
           onInteractOutside={(event) => event.preventDefault()}
           onEscapeKeyDown={(event) => {
-            if (!closeOnEscape || event.isComposing) event.preventDefault();
+            // A field marks itself so when Escape ends its own editing.
+            const isTaken = document.activeElement?.hasAttribute("data-takes-escape");
+            if (!closeOnEscape || event.isComposing || isTaken) event.preventDefault();
           }}
         >
           <header className="flex shrink-0 items-center gap-1 px-5 pt-4 pb-2">

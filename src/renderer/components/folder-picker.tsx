@@ -1,0 +1,48 @@
+import { Button } from "@renderer/components/ui";
+import { invoke } from "@renderer/lib/invoke";
+import { toastFailure } from "@renderer/stores/toast-store";
+import { clsx } from "clsx";
+import { Folder } from "lucide-react";
+
+interface FolderPickerProps {
+  value: string;
+  /** Of the system's dialog. */
+  title?: string;
+  placeholder?: string;
+  /** Where the dialog opens, if not at `value`. */
+  defaultPath?: string;
+  onChange: (path: string) => void;
+}
+
+export function FolderPicker({
+  value,
+  title = "选择文件夹",
+  placeholder = "未选择",
+  defaultPath,
+  onChange,
+}: FolderPickerProps) {
+  const pick = async () => {
+    try {
+      const folder = await invoke("dialog:pick-folder", {
+        title,
+        defaultPath: defaultPath || value || undefined,
+      });
+      if (folder) onChange(folder);
+    } catch (error) {
+      toastFailure(error);
+    }
+  };
+
+  return (
+    <div className="flex w-full min-w-0 gap-2">
+      <div
+        title={value || undefined}
+        className="flex h-8 min-w-0 flex-1 items-center gap-2 rounded-md border bg-sunken px-2.5"
+      >
+        <Folder className="size-4 shrink-0 text-gray-500" strokeWidth={1.7} />
+        <span className={clsx("truncate", !value && "text-gray-500")}>{value || placeholder}</span>
+      </div>
+      <Button onClick={pick}>选择…</Button>
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+import { Button, formCardCls, TextArea, TextField } from "@renderer/components/ui";
+import type { KeyboardEventHandler, ReactNode } from "react";
+import { CoverPicker } from "./cover-picker";
+import { CodeInput, CodePreview } from "./fields";
+import type { CreateForm } from "./use-create-form";
+
+const REMARK_MAX_LENGTH = 100;
+
+interface CreatePanelFrameProps {
+  form: CreateForm;
+  subtitle?: string;
+  footnote?: string;
+  onCreate: () => void;
+  onCancel: () => void;
+  /** The rows of the card. */
+  children: ReactNode;
+}
+
+export function CreatePanelFrame({
+  form,
+  subtitle,
+  footnote,
+  onCreate,
+  onCancel,
+  children,
+}: CreatePanelFrameProps) {
+  return (
+    <section
+      aria-label={`新建${form.noun}`}
+      className="mx-auto flex w-full max-w-130 flex-col gap-4 text-left"
+    >
+      <header>
+        <h2 className="text-base font-semibold">新建{form.noun}</h2>
+        {subtitle && <p className="text-xs text-gray-500 wrap-anywhere">{subtitle}</p>}
+      </header>
+      <div className={formCardCls}>{children}</div>
+      <TextArea
+        rows={2}
+        maxLength={REMARK_MAX_LENGTH}
+        aria-label="备注"
+        placeholder="备注（选填，100 字以内）"
+        value={form.remark}
+        onChange={(event) => form.setRemark(event.target.value)}
+        className="max-h-32 min-h-14.5 resize-y"
+      />
+      <div className="flex justify-end gap-2">
+        <Button className="min-w-16" onClick={() => onCancel()}>
+          取消
+        </Button>
+        <Button variant="primary" className="min-w-22" disabled={form.creating} onClick={onCreate}>
+          {form.creating ? "创建中…" : `创建${form.noun}`}
+        </Button>
+      </div>
+      {footnote && <p className="text-xs text-gray-500">{footnote}</p>}
+    </section>
+  );
+}
+
+interface CoverNameAndCodeProps {
+  form: CreateForm;
+  codeHint: string;
+  codeParts: (string | undefined)[];
+}
+
+export function CoverNameAndCode({ form, codeHint, codeParts }: CoverNameAndCodeProps) {
+  return (
+    <div className="flex gap-4">
+      <CoverPicker
+        path={form.cover}
+        busy={form.creating}
+        size={64}
+        pickTitle="点击选择封面图"
+        onPick={form.pickCover}
+        onClear={form.clearCover}
+      />
+      <div className="flex min-w-0 flex-1 flex-col gap-2">
+        <NameField form={form} />
+        <div className="flex items-start gap-2">
+          <CodeInput value={form.code} onChange={form.setCode} invalid={!!form.codeError} />
+          <p className="self-center text-2xs text-gray-500">{codeHint}</p>
+        </div>
+        <CodePreview parts={codeParts} />
+        <CodeErrorLine form={form} />
+      </div>
+    </div>
+  );
+}
+
+export function NameField({ form, onKeyDown }: { form: CreateForm; onKeyDown?: KeyboardEventHandler }) {
+  return (
+    <TextField
+      aria-label={`${form.noun}名称`}
+      placeholder={`${form.noun}名称（必填）`}
+      value={form.name}
+      onChange={(event) => form.setName(event.target.value)}
+      onKeyDown={onKeyDown}
+    />
+  );
+}
+
+export function CodeErrorLine({ form }: { form: CreateForm }) {
+  return form.codeError && <p className="text-xs text-danger">{form.codeError}</p>;
+}

@@ -1,0 +1,11 @@
+// Choosing and creating stores, categories and groups.
+
+export { CategoryCreatePanel } from "./category-create-panel";
+export { CoverPicker } from "./cover-picker";
+export { CodeInput, CodePreview, NumberField } from "./fields";
+export { GroupCreatePanel } from "./group-create-panel";
+export { codeError, nextCodeSuggestion, parseSize } from "./rules";
+export { type PickerValue, StoreCategoryGroupPicker } from "./store-category-group-picker";
+export { StoreCategorySelect } from "./store-category-select";
+export { StoreCreatePanel } from "./store-create-panel";
+export { useStoreCategories } from "./use-structure-lists";

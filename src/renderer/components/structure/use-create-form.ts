@@ -1,0 +1,109 @@
+import { invoke } from "@renderer/lib/invoke";
+import { toastError, toastFailure, toastSuccess } from "@renderer/stores/toast-store";
+import { errorMessage } from "@shared/errors";
+import { useEffect, useState } from "react";
+import { codeError, nextCodeSuggestion } from "./rules";
+
+export interface CreatePanelProps {
+  onCreated: (id: number) => void;
+  onCancel: () => void;
+}
+
+export type CreateForm = ReturnType<typeof useCreateForm>;
+
+interface CreateFormOptions {
+  noun: "店铺" | "品类" | "分组";
+  /** Lists the records whose codes are taken; a free one is suggested whenever this function changes. */
+  listSiblings?: () => Promise<{ code: string }[]>;
+  onCreated: (id: number) => void;
+}
+
+/** The fields and steps that the three create panels have in common. */
+export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptions) {
+  const [name, setName] = useState("");
+  const [code, setCode] = useState<{ text: string; error?: string }>({ text: "" });
+  const [remark, setRemark] = useState("");
+  const [cover, setCover] = useState<string | null>(null);
+  const [creating, setCreating] = useState(false);
+
+  useEffect(() => {
+    let current = true;
+    listSiblings?.().then(
+      (siblings) => current && setCode({ text: nextCodeSuggestion(siblings.map((sibling) => sibling.code)) }),
+      // Left blank, the code is chosen by the main process.
+      () => {},
+    );
+    return () => {
+      current = false;
+    };
+  }, [listSiblings]);
+
+  /** The fields as they are sent; null after the first fault has been shown. */
+  function validate() {
+    if (!name.trim()) {
+      toastError(`${noun}名称为必填项`);
+      return null;
+    }
+    const error = code.text.trim() && codeError(code.text);
+    if (error) {
+      setCode({ ...code, error });
+      toastError(error);
+      return null;
+    }
+    return { name: name.trim(), code: code.text.trim() || undefined, remark: remark.trim() || null };
+  }
+
+  async function create(request: () => Promise<{ id: number }>, coverTarget?: CoverTarget): Promise<void> {
+    if (creating) return;
+    setCreating(true);
+    try {
+      const { id } = await request();
+      if (cover && coverTarget) {
+        await saveCover(cover, coverTarget, id).catch((error) =>
+          toastError(`${noun}已创建，但封面保存失败：${errorMessage(error)}`),
+        );
+      }
+      toastSuccess(`${noun}已创建`);
+      onCreated(id);
+    } catch (error) {
+      toastFailure(error);
+    } finally {
+      setCreating(false);
+    }
+  }
+
+  async function pickCover(): Promise<void> {
+    try {
+      const path = await invoke("dialog:pick-image", { title: `选择${noun}封面图` });
+      if (path) setCover(path);
+    } catch (error) {
+      toastFailure(error);
+    }
+  }
+
+  return {
+    noun,
+    name,
+    setName,
+    code: code.text,
+    codeError: code.error,
+    setCode: (text: string) => setCode({ text }),
+    remark,
+    setRemark,
+    cover,
+    pickCover,
+    clearCover: () => setCover(null),
+    creating,
+    validate,
+    create,
+  };
+}
+
+type CoverTarget = "store" | "category";
+
+/** The copy is named after its owner's id, so it cannot be made before the owner exists. */
+async function saveCover(srcPath: string, kind: CoverTarget, id: number): Promise<void> {
+  const path = await invoke("fs:cover-copy", { srcPath, kind, id });
+  if (kind === "store") await invoke("stores:update", { id, logoPath: path });
+  else await invoke("categories:update", { id, samplePath: path });
+}

@@ -1,0 +1,52 @@
+import { invoke } from "@renderer/lib/invoke";
+import { useCallback, useEffect, useRef, useState } from "react";
+
+type OnError = (error: unknown) => void;
+
+/** The stores, and the categories of one of them. A failure is silent unless `onError` takes it. */
+export function useStoreCategories(storeId: number | null, onError?: OnError) {
+  const listCategories = useCallback(
+    async () => (storeId === null ? [] : invoke("categories:list", { storeId })),
+    [storeId],
+  );
+  return { stores: useList(listStores, onError).items, categories: useList(listCategories, onError).items };
+}
+
+export function useGroups(storeId: number | null, categoryId: number | null, onError: OnError) {
+  const listGroups = useCallback(
+    async () =>
+      storeId === null || categoryId === null ? [] : invoke("groups:list", { storeId, categoryId }),
+    [storeId, categoryId],
+  );
+  return useList(listGroups, onError);
+}
+
+const listStores = () => invoke("stores:list");
+
+/**
+ * What `request` answered last. The answer to an earlier `request` is never shown, not even while the new
+ * one is on its way or after it failed: one store's categories must not be on offer under another store.
+ */
+function useList<Item>(request: () => Promise<Item[]>, onError?: OnError) {
+  const [answer, setAnswer] = useState<{ request: unknown; items: Item[] }>();
+  const wanted = useRef<unknown>(null);
+
+  const reload = useCallback(async () => {
+    try {
+      const items = await request();
+      if (wanted.current === request) setAnswer({ request, items });
+    } catch (error) {
+      if (wanted.current === request) onError?.(error);
+    }
+  }, [request, onError]);
+
+  useEffect(() => {
+    wanted.current = request;
+    void reload();
+    return () => {
+      wanted.current = null;
+    };
+  }, [request, reload]);
+
+  return { items: answer?.request === request ? answer.items : [], reload };
+}
