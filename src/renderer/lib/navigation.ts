@@ -37,7 +37,12 @@ export function startNavigation(): () => void {
 
 export function parseHash(): Route {
   const [id = ""] = window.location.hash.replace(/^#\/?/, "").split("?");
-  return moduleRegistry.get(id)?.id ?? "home";
+  return isRoute(id) ? id : "home";
+}
+
+/** Whether the window has a page at this address. */
+export function isRoute(id: string): id is Route {
+  return moduleRegistry.get(id) !== undefined;
 }
 
 export function navigate(target: Route): void {
