@@ -1,3 +1,44 @@
+import { invoke } from "@renderer/lib/invoke";
+import { LAST_MODULE_KEY } from "@renderer/lib/navigation";
+import { moduleRegistry } from "@renderer/modules/registry";
+import { useSettingsStore } from "@renderer/stores/settings-store";
+import type { OnboardingIntent } from "@shared/ipc";
+import { clsx } from "clsx";
+import { useEffect, useState } from "react";
+import { ContinueEntry } from "./module-links";
+import { cardOrder } from "./rules";
+import { TaskCard } from "./task-cards";
+
 export function WorkbenchPage() {
-  return <h1 className="p-6 text-lg font-semibold">工作台</h1>;
+  const [lastModule] = useState(() => moduleRegistry.get(localStorage.getItem(LAST_MODULE_KEY) ?? ""));
+  const answer = useIntentAnswer();
+  const settingsLoaded = useSettingsStore((state) => state.loaded);
+  // Held back for a moment while their data is on its way, so that the cards are not seen changing places.
+  const settled = answer !== null && settingsLoaded;
+
+  return (
+    <div className="mx-auto flex max-w-5xl flex-col gap-4 px-6 pt-[clamp(1.5rem,22vh-6rem,12rem)] pb-6">
+      <header className="mb-2">
+        <h1 className="text-lg font-semibold">工作台</h1>
+        <p className="mt-1 text-gray-400">
+          按你的工作流挑一件事开始，所有处理默认在本机完成，图片不会被上传。
+        </p>
+      </header>
+      {lastModule && lastModule.id !== "home" && <ContinueEntry module={lastModule} />}
+      <div className={clsx("grid gap-4 md:grid-cols-3", !settled && "animate-late-in")}>
+        {cardOrder(answer?.intent).map((stage) => (
+          <TaskCard key={stage} stage={stage} />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The main use that the user stated during onboarding; null until the main process has answered. */
+function useIntentAnswer() {
+  const [answer, setAnswer] = useState<{ intent?: OnboardingIntent } | null>(null);
+  useEffect(() => {
+    invoke("first-run:onboarding-status").then(setAnswer, () => setAnswer({}));
+  }, []);
+  return answer;
 }
