@@ -3,8 +3,13 @@ import { lazyComponent } from "@renderer/components/lazy-component";
 import { Toasts } from "@renderer/components/toasts";
 import { applyTheme } from "@renderer/lib/theme";
 import { useHash } from "@renderer/lib/use-hash";
+import { useOnboarding } from "@renderer/lib/use-onboarding";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useLayoutEffect } from "react";
+
+const OnboardingPage = lazyComponent(
+  async () => (await import("@renderer/pages/onboarding/onboarding-page")).OnboardingPage,
+);
 
 const ExamplesPage =
   import.meta.env.MODE === "development"
@@ -26,7 +31,9 @@ export function App() {
 /** What fills the window: the first of these that applies. */
 function Screen() {
   const hash = useHash();
+  const onboarding = useOnboarding();
 
   if (ExamplesPage && hash === "#/examples") return <ExamplesPage />;
+  if (onboarding.due) return <OnboardingPage onComplete={onboarding.complete} />;
   return <MainLayout />;
 }
