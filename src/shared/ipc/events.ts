@@ -43,7 +43,7 @@ interface TaskEvent {
   type: string;
 }
 
-interface DownloadProgress {
+export interface DownloadProgress {
   done: number;
   total: number;
 }

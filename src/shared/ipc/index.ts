@@ -16,7 +16,7 @@ import type { ToolChannels } from "./tools";
 import type { WorkflowChannels } from "./workflow";
 
 export type { OnboardingIntent } from "./app";
-export type { IpcEventMap } from "./events";
+export type { DownloadProgress, IpcEventMap } from "./events";
 export type { ImageSearchQuery } from "./gallery";
 export type { LabelCountsQuery } from "./labels";
 export type { DownloadedModel, ImageCheck, IpcError, IpcResult } from "./results";
