@@ -35,9 +35,14 @@ export function FolderPicker({
 
   return (
     <div className="flex w-full min-w-0 gap-2">
+      {/* biome-ignore lint/a11y: a placeholder may ask for a click here; the keyboard has the button */}
       <div
         title={value || undefined}
-        className="flex h-8 min-w-0 flex-1 items-center gap-2 rounded-md border bg-sunken px-2.5"
+        onClick={value ? undefined : pick}
+        className={clsx(
+          "flex h-8 min-w-0 flex-1 items-center gap-2 rounded-md border bg-sunken px-2.5",
+          !value && "cursor-pointer",
+        )}
       >
         <Folder className="size-4 shrink-0 text-gray-500" strokeWidth={1.7} />
         <span className={clsx("truncate", !value && "text-gray-500")}>{value || placeholder}</span>
