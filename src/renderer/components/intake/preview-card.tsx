@@ -17,10 +17,10 @@ export function PreviewCard({ item, onRemove, tabIndex, memory }: PreviewCardPro
   const { src, missing } = useThumbnailSrc(item.path, undefined, memory);
 
   return (
-    <figure className="card group relative min-w-0 overflow-hidden outline-offset-[-2px] has-focus-visible:outline-2">
+    <figure className="card group relative min-w-0 overflow-hidden after:pointer-events-none after:absolute after:inset-0 after:rounded-[7px] after:border-accent has-focus-visible:border-accent has-focus-visible:after:border-2">
       <div className="checkerboard relative aspect-square">
         <div className="absolute inset-0 flex items-center justify-center text-xs text-white">
-          {src && <img src={src} alt="" draggable={false} className="size-full object-contain" />}
+          {src && <img src={src} alt="" draggable={false} className="max-h-full max-w-full" />}
           {missing && <MissingThumb />}
           {!src && !missing && <span className="animate-late-in">加载中…</span>}
         </div>
