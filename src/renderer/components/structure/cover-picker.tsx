@@ -63,7 +63,7 @@ export function CoverPicker({ path, busy = false, size = 40, pickTitle, onPick, 
           title="清除封面"
           aria-label="清除封面"
           onClick={clear}
-          className="absolute -top-1.5 -right-1.5 flex size-4 items-center justify-center rounded-full bg-gray-400 text-gray-950 ring-2 ring-raised transition-colors hover:bg-danger hover:text-white"
+          className="absolute -top-0.75 -right-0.75 flex size-4 items-center justify-center rounded-full bg-gray-400 text-gray-950 ring-2 ring-raised transition-colors hover:bg-danger hover:text-white"
         >
           <X className="size-2.5" strokeWidth={3} />
         </button>
