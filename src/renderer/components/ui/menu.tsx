@@ -1,12 +1,22 @@
 import { clsx } from "clsx";
 import { DropdownMenu } from "radix-ui";
-import type { ReactElement } from "react";
+import { createContext, type ReactElement, type RefObject, useContext, useRef } from "react";
+
+const ChosenAction = createContext<RefObject<(() => void) | undefined>>({ current: undefined });
 
 /** A list of `MenuItem`s under the `trigger` button, worked with the pointer or the arrow keys. */
 export function Menu({
   trigger,
+  children,
   ...props
 }: DropdownMenu.DropdownMenuContentProps & { trigger: ReactElement }) {
+  const chosen = useRef<() => void>(undefined);
+  // A closing menu gives the focus back to its trigger, and would take it from a field that the action shows.
+  function runChosenAction(): void {
+    chosen.current?.();
+    chosen.current = undefined;
+  }
+
   return (
     <DropdownMenu.Root modal={false}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
@@ -17,14 +27,24 @@ export function Menu({
           collisionPadding={8}
           hideWhenDetached
           className="floating z-150 min-w-32 animate-fade-in p-1"
+          onCloseAutoFocus={runChosenAction}
           {...props}
-        />
+        >
+          <ChosenAction value={chosen}>{children}</ChosenAction>
+        </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
   );
 }
 
-export function MenuItem({ danger, ...props }: DropdownMenu.DropdownMenuItemProps & { danger?: boolean }) {
+interface MenuItemProps extends Omit<DropdownMenu.DropdownMenuItemProps, "onSelect"> {
+  danger?: boolean;
+  /** Runs once the menu has closed. */
+  onSelect?: () => void;
+}
+
+export function MenuItem({ danger, onSelect, ...props }: MenuItemProps) {
+  const chosen = useContext(ChosenAction);
   return (
     <DropdownMenu.Item
       className={clsx(
@@ -32,6 +52,9 @@ export function MenuItem({ danger, ...props }: DropdownMenu.DropdownMenuItemProp
         "data-disabled:cursor-default data-disabled:opacity-45",
         danger ? "text-danger data-highlighted:bg-danger/10" : "data-highlighted:bg-selected",
       )}
+      onSelect={() => {
+        chosen.current = onSelect;
+      }}
       {...props}
     />
   );
