@@ -1,5 +1,6 @@
 import type { AppModuleDefinition } from "@shared/module";
 import { homeModule } from "./home";
+import { labelsModule } from "./labels";
 import { moduleRegistry } from "./registry";
 
 /**
@@ -7,7 +8,7 @@ import { moduleRegistry } from "./registry";
  * It follows a seller's work: home, dedupe, infringement, convert, removebg, superres, compress, gallery,
  * labels, import.
  */
-const MODULES: AppModuleDefinition[] = [homeModule];
+const MODULES: AppModuleDefinition[] = [homeModule, labelsModule];
 
 for (const definition of MODULES) moduleRegistry.register(definition);
 

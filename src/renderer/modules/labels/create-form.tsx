@@ -1,0 +1,26 @@
+import { Button, TextField } from "@renderer/components/ui";
+import { usePending } from "@renderer/lib/use-pending";
+import { useState } from "react";
+import { InlineForm } from "./inline-form";
+
+export function CreateForm({ onCreate }: { onCreate: (name: string) => Promise<boolean> }) {
+  const [name, setName] = useState("");
+  const creation = usePending(async () => {
+    if (await onCreate(name.trim())) setName("");
+  });
+
+  return (
+    <InlineForm className="flex gap-2" onSubmit={creation.start}>
+      <TextField
+        className="max-w-80"
+        aria-label="新标签名称"
+        placeholder="新标签名称，回车创建"
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <Button type="submit" variant="primary" disabled={!name.trim() || creation.isPending}>
+        {creation.isPending ? "创建中…" : "新建标签"}
+      </Button>
+    </InlineForm>
+  );
+}

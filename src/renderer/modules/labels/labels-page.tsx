@@ -1,0 +1,58 @@
+import { TopBar } from "@renderer/components/top-bar";
+import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { textModeCtx } from "@shared/label-terms";
+import type { Label } from "@shared/types";
+import { useState } from "react";
+import { AiPanel, AiPanelToggle } from "./ai-panel";
+import { CreateForm } from "./create-form";
+import { FilterBar } from "./filter-bar";
+import { LabelList } from "./label-list";
+import { ListPlaceholder } from "./list-placeholder";
+import { describeReadiness } from "./rules";
+import { ShowMore } from "./show-more";
+import { useEditors } from "./use-editors";
+import { useLabelQuery } from "./use-label-query";
+import { useLabels } from "./use-labels";
+
+export function LabelsPage() {
+  const { state, labels, settings, reload, actions } = useLabels();
+  const { query, rows, remaining, showMore, changeQuery } = useLabelQuery(labels);
+  const editors = useEditors();
+  const [isAiPanelOpen, setAiPanelOpen] = useState(false);
+  const capability = useCapabilityStore(({ status }) => status?.embedding);
+  const textMode = textModeCtx(capability);
+
+  function showNewLabel({ id, name }: Label): void {
+    changeQuery({ filter: "all", search: name, sort: "created-desc" });
+    editors.openTeach(id, "exemplar");
+  }
+
+  return (
+    <div className="flex h-full flex-col">
+      <TopBar left="标签管理" />
+      <div className="flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+        <div className="flex max-w-6xl flex-col gap-4 px-6 pt-4 pb-6">
+          <p className="text-xs text-gray-400">
+            标签与「店铺→品类→分组」互不相干：分组管归档位置，标签管跨组属性。多数标签手动维护即可；
+            画面内容类标签可以让 AI 自动给相似图片贴标——教它一次，后面它自己干。
+          </p>
+          <CreateForm onCreate={(name) => actions.create(name, showNewLabel)} />
+          <FilterBar query={query} onChange={changeQuery} shownCount={rows.length} labelCount={labels.length}>
+            <AiPanelToggle
+              summary={describeReadiness(labels, textMode)}
+              open={isAiPanelOpen}
+              onOpenChange={setAiPanelOpen}
+            />
+          </FilterBar>
+          <AiPanel open={isAiPanelOpen} settings={settings} capability={capability} actions={actions} />
+          {rows.length > 0 ? (
+            <LabelList rows={rows} labels={labels} textMode={textMode} editors={editors} actions={actions} />
+          ) : (
+            <ListPlaceholder state={state} hasLabels={labels.length > 0} onRetry={reload} />
+          )}
+          {remaining > 0 && <ShowMore remaining={remaining} onShowMore={showMore} />}
+        </div>
+      </div>
+    </div>
+  );
+}
