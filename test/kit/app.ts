@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { EventEmitter, once } from "node:events";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
-import type { IpcArgs, IpcChannel, IpcData, IpcEvent, IpcEventMap, IpcResult } from "@shared/ipc";
+import type { IpcArgs, IpcChannel, IpcData, IpcEventChannel, IpcEventMap, IpcResult } from "@shared/ipc";
 import type { TaskInfo } from "@shared/types";
 import type { AppControls, FromApp, ShellRecord, ToApp } from "./app-main";
 import { built } from "./built";
@@ -75,7 +75,7 @@ export class TestApp {
   readonly request = async <C extends IpcChannel>(channel: C, ...args: IpcArgs<C>): Promise<IpcData<C>> =>
     unwrap(await this.invoke(channel, ...args));
 
-  on<E extends IpcEvent>(event: E, callback: (payload: IpcEventMap[E]) => void): () => void {
+  on<E extends IpcEventChannel>(event: E, callback: (payload: IpcEventMap[E]) => void): () => void {
     this.messages.on(event, callback);
     return () => this.messages.off(event, callback);
   }

@@ -41,4 +41,3 @@ export type IpcArgs<C extends IpcChannel> = IpcChannelMap[C]["args"];
 export type IpcData<C extends IpcChannel> = IpcChannelMap[C]["result"];
 
 export type IpcEventChannel = keyof IpcEventMap;
-export type IpcEvent = IpcEventChannel;
