@@ -2,7 +2,7 @@ import type { PixelSize } from "@shared/types";
 
 /**
  * Everything that the main process asks of the desktop. Nothing outside `src/shell` knows how the window
- * comes about: `BrowserShell` opens the installed browser, `TestShell` keeps it all in memory.
+ * comes about: `createBrowserShell` opens the installed browser, `TestShell` keeps it all in memory.
  */
 export interface DesktopShell {
   readonly info: AppInfo;
@@ -109,6 +109,7 @@ export interface SystemOpener {
 }
 
 export interface SecretStore {
+  /** Whether the store can be asked. It changes nothing there, so readers may call it too. */
   isAvailable(): boolean;
   encrypt(plain: string): Buffer;
   /** Throws for bytes that this user on this machine did not write. */

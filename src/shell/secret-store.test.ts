@@ -29,6 +29,7 @@ it("makes no new key just because a secret could not be read", () => {
   const userData = tempDir();
 
   expect(() => storeIn(userData).decrypt(storeIn(tempDir()).encrypt("sk-123"))).toThrow();
+  expect(storeIn(userData).isAvailable()).toBe(true);
   expect(readdirSync(userData)).toEqual([]);
 });
 

@@ -25,7 +25,7 @@ export class KeyedSecretStore implements SecretStore {
 
   isAvailable(): boolean {
     try {
-      this.keyForWriting();
+      this.storedKey();
       return true;
     } catch {
       return false;
