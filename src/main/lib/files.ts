@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { access, mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { errorCode } from "@shared/errors";
 
 /** Links are followed, so a dangling one does not exist. */
 export function pathExists(path: string): Promise<boolean> {
@@ -9,6 +10,15 @@ export function pathExists(path: string): Promise<boolean> {
     () => true,
     () => false,
   );
+}
+
+/** For a folder that the user may have chosen: on Windows `mkdir` fails for the root of a drive ("E:\"). */
+export async function ensureFolder(path: string): Promise<void> {
+  try {
+    await mkdir(path, { recursive: true });
+  } catch (error) {
+    if (errorCode(error) !== "EPERM" || !(await pathExists(path))) throw error;
+  }
 }
 
 /**
@@ -20,7 +30,7 @@ export async function createFileAtomically<T>(
   write: (tempPath: string) => Promise<T>,
 ): Promise<T> {
   const tempPath = tempPathBeside(path);
-  await mkdir(dirname(path), { recursive: true });
+  await ensureFolder(dirname(path));
   try {
     const result = await write(tempPath);
     await rename(tempPath, path);

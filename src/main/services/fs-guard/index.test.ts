@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
-import { rename, writeFile } from "node:fs/promises";
+import { mkdir, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { installTestShell, testShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
@@ -24,6 +24,15 @@ describe("ensureOutputWritable", () => {
     await fsGuardService.ensureOutputWritable(dir);
 
     expect(readdirSync(dir)).toEqual([]);
+  });
+
+  it("accepts the root of a drive, which Windows refuses to create although it is there", async () => {
+    const drive = tempDir();
+    vi.mocked(mkdir).mockRejectedValue(systemError("EPERM"));
+
+    await fsGuardService.ensureOutputWritable(drive);
+
+    await expect(fsGuardService.ensureOutputWritable(join(drive, "new"))).rejects.toThrow("写入权限");
   });
 
   it("refuses a blank path, and a folder that cannot be created", async () => {

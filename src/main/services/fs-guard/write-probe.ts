@@ -1,5 +1,6 @@
-import { mkdir, rm, writeFile } from "node:fs/promises";
+import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { ensureFolder } from "@main/lib/files";
 import { AppError, errorCode } from "@shared/errors";
 
 export async function ensureOutputWritable(dir: string): Promise<void> {
@@ -7,7 +8,7 @@ export async function ensureOutputWritable(dir: string): Promise<void> {
 
   const probe = join(dir, `.write-probe-${process.pid}-${Date.now()}.tmp`);
   try {
-    await mkdir(dir, { recursive: true });
+    await ensureFolder(dir);
     await writeFile(probe, "ok");
     await rm(probe, { force: true });
   } catch (error) {
