@@ -110,6 +110,10 @@ function browserArguments({ server, profileDir, size }: BrowserWindowOptions): s
     "--disable-sync",
     "--password-store=basic",
     "--use-mock-keychain",
+    // On Windows the browser may start itself anew, and so lose the DevTools pipe: to give up an
+    // administrator's rights, and Edge to leave a compatibility mode.
+    "--do-not-de-elevate",
+    "--edge-skip-compat-layer-relaunch",
     // A proxy that leads nowhere: the window reaches loopback alone.
     "--proxy-server=http://127.0.0.1:9",
     // The browser's sandbox refuses to run as root.
