@@ -1,13 +1,7 @@
 /** Makes a browser window behave as an application's window. */
 
 import type { PixelSize } from "@shared/types";
-
-/** With Ctrl or ⌘: editing text, closing the window and quitting. */
-const KEPT_LETTERS = /^[acvxyzwq]$/;
-const KEPT_LETTERS_WITH_SHIFT = /^[vz]$/;
-const EDITING_KEYS = /^(Arrow|Home$|End$|Backspace$|Delete$|Insert$|Enter$)/;
-/** Help, search, reload, address bar, caret browsing, menu, developer tools. */
-const BROWSER_FUNCTION_KEYS = /^F([135-7]|10|12)$/;
+import { isBrowserShortcut } from "./browser-shortcuts";
 
 /** Nothing may replace the page, and nothing may open another one. */
 export function lockNavigation(): void {
@@ -24,7 +18,7 @@ export function lockNavigation(): void {
   cancel("click", opensLinkElsewhere);
   cancel("auxclick", opensLinkElsewhere);
   cancel("contextmenu", ({ target }) => !isInside(target, "input, textarea, [contenteditable]"));
-  cancel("keydown", isBrowserShortcut);
+  cancel("keydown", (event) => isBrowserShortcut(event, navigator.platform.startsWith("Mac")));
 }
 
 export function keepMinimumSize({ width, height }: PixelSize): void {
@@ -56,15 +50,4 @@ function opensLinkElsewhere({ target, button, ctrlKey, metaKey, shiftKey }: Mous
 
 function isInside(target: EventTarget | null, selector: string): boolean {
   return target instanceof Element && target.closest(selector) !== null;
-}
-
-function isBrowserShortcut({ key = "", ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  if (BROWSER_FUNCTION_KEYS.test(key)) return true;
-  // Ctrl with Alt is AltGr, and Alt on a Mac is Option: both type characters or move by words.
-  if (altKey)
-    return !ctrlKey && !navigator.platform.startsWith("Mac") && /^(Arrow(Left|Right)|Home|[a-z])$/.test(key);
-  if (!ctrlKey && !metaKey) return false;
-  if (key === "Delete" && shiftKey) return true;
-  const keptLetters = shiftKey ? KEPT_LETTERS_WITH_SHIFT : KEPT_LETTERS;
-  return !keptLetters.test(key.toLowerCase()) && !EDITING_KEYS.test(key);
 }
