@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from "node:net";
 import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { errorMessage } from "@shared/errors";
 import { type WebSocket, WebSocketServer } from "ws";
 import type { BridgeRouter } from "./bridge-router";
 import type { PageSource } from "./page-source";
@@ -125,7 +126,7 @@ export class PageServer {
     try {
       reply({ kind: "reply", id, value: await this.router.request(message.channel, message.args) });
     } catch (error) {
-      reply({ kind: "failure", id, message: error instanceof Error ? error.message : String(error) });
+      reply({ kind: "failure", id, message: errorMessage(error) });
     }
   }
 

@@ -9,6 +9,7 @@ import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { errorCode } from "@shared/errors";
 
 const MAX_SOCKET_PATH_BYTES = 100;
 const ATTEMPTS = 400;
@@ -68,7 +69,7 @@ async function enterGate(gate: string): Promise<boolean> {
     await mkdir(gate);
     return true;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    if (errorCode(error) !== "EEXIST") throw error;
     const held = await stat(gate).catch(() => null);
     if (held && Date.now() - held.mtimeMs > ABANDONED_GATE_MS)
       await rm(gate, { recursive: true, force: true });
