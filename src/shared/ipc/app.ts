@@ -5,7 +5,7 @@ export interface AppChannels {
   "settings:get": { args: []; result: AppSettings };
   "settings:set": { args: [Partial<AppSettings>]; result: AppSettings };
 
-  /** An export that could not be written is still a successful request, with `error` in its result. */
+  /** An export that cannot be written fails as a request; the handler never answers with `error`. */
   "log:export": { args: [{ targetPath: string }]; result: { path: string } | { error: string } };
 
   /** Only for links that `isAllowedExternalUrl` admits. */
