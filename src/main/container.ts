@@ -35,10 +35,10 @@ const MODEL_SERVICES: ModelService[] = [embeddingService];
 const CHANNEL_GROUPS: Step[] = [
   registerCommonIpc,
   registerGalleryIpc,
-  registerImportIpc,
+  registerPlacementsIpc,
   registerLabelIpc,
   registerEmbeddingIpc,
-  registerPlacementsIpc,
+  registerImportIpc,
   registerTrashIpc,
   registerRemoteIpc,
   registerLoggerIpc,
