@@ -40,7 +40,7 @@ export function ProgressBar({ percent, label, className }: ProgressBarProps) {
     >
       <div
         className={clsx(
-          "h-full rounded-full bg-accent transition-[width]",
+          "h-full rounded-full bg-accent transition-[width] ease-linear",
           percent === null && "animate-pulse",
         )}
         style={{ width: `${filled}%` }}
