@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import type { AppWindow, WindowOptions } from "../desktop-shell";
 import type { PageServer } from "../page-server";
 import { type PageSession, preparePage } from "../prepare-page";
@@ -35,7 +36,8 @@ export class BrowserWindow implements AppWindow {
 
     await prepareProfile(options.profileDir);
     const browser = new DevTools(executable, browserArguments(options));
-    const prepared = attachToOnlyPage(browser).then(async (page) => {
+    const onOtherPage = (url: string) => passOnStrayLink(url, executable, server.access.origin);
+    const prepared = attachToOnlyPage(browser, onOtherPage).then(async (page) => {
       await preparePage(page.session, server.access, bridgeSource, { minSize });
       return page;
     });
@@ -123,7 +125,7 @@ function browserArguments({ server, profileDir, size }: BrowserWindowOptions): s
 }
 
 /** The first page is the application's; one that appears later in spite of the bridge's lock is closed. */
-function attachToOnlyPage(browser: DevTools): Promise<AttachedPage> {
+function attachToOnlyPage(browser: DevTools, onOtherPage: (url: string) => void): Promise<AttachedPage> {
   return new Promise((resolve, reject) => {
     let hasPage = false;
     browser.on<{ sessionId: string; targetInfo: Target }>(
@@ -131,8 +133,12 @@ function attachToOnlyPage(browser: DevTools): Promise<AttachedPage> {
       ({ sessionId, targetInfo }) => {
         const { targetId, type, url } = targetInfo;
         if (type !== "page" || url.startsWith("devtools:")) return;
-        if (hasPage) browser.send("Target.closeTarget", { targetId }).catch(() => {});
-        else resolve({ targetId, session: browser.session(sessionId) });
+        if (hasPage) {
+          browser.send("Target.closeTarget", { targetId }).catch(() => {});
+          onOtherPage(url);
+        } else {
+          resolve({ targetId, session: browser.session(sessionId) });
+        }
         hasPage = true;
       },
     );
@@ -141,4 +147,13 @@ function attachToOnlyPage(browser: DevTools): Promise<AttachedPage> {
       .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
       .catch(reject);
   });
+}
+
+/**
+ * macOS hands a link that is opened in any program, this one included, to whichever run of the default
+ * browser it finds first, and that may be ours. Started without our profile, the browser is the user's own.
+ */
+function passOnStrayLink(url: string, executable: string, ownOrigin: string): void {
+  if (process.platform !== "darwin" || !/^https?:\/\//.test(url) || url.startsWith(`${ownOrigin}/`)) return;
+  spawn(executable, [url], { stdio: "ignore", detached: true }).unref();
 }
