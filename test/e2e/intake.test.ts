@@ -72,8 +72,18 @@ it("draws only the cards in view of 10,000, and lets the keyboard walk and remov
   await page.keyboard.press("Tab");
   expect(await intake.locator(":focus").count()).toBe(0);
 
+  const grid = intake.locator(".overflow-y-auto");
+  await grid.evaluate((element) => element.scrollTo(0, element.scrollHeight / 2));
+  await card("5003.png").waitFor();
+  // As when the window's edge is dragged: four columns become three, and the place is kept.
+  const crashes: Error[] = [];
+  page.on("pageerror", (error) => crashes.push(error));
+  for (let width = 1024; width >= 760; width -= 4) await page.setViewportSize({ width, height: 800 });
+  expect(crashes).toEqual([]);
+  await card("5003.png").waitFor();
+
   await rm(join(folder, "9999.png"));
-  await intake.locator(".overflow-y-auto").evaluate((grid) => grid.scrollTo(0, grid.scrollHeight));
+  await grid.evaluate((element) => element.scrollTo(0, element.scrollHeight));
   await card("10000.png").locator("img").waitFor();
   await card("9999.png").getByText("文件已丢失").waitFor();
   expect((await names()).length).toBeLessThan(40);

@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } from "react";
 
 interface GridLayout {
   count: number;
@@ -20,15 +20,26 @@ export function useVirtualGrid({ count, minColumnPx, gapPx, extraHeightPx }: Gri
 
   const columns = Math.max(1, Math.floor((widthPx + gapPx) / (minColumnPx + gapPx)));
   const rowPx = Math.round((widthPx + gapPx) / columns - gapPx + extraHeightPx);
+  const rowCount = Math.ceil(count / columns);
   const rows = useVirtualizer({
-    count: Math.ceil(count / columns),
+    count: rowCount,
     getScrollElement: () => scroller.current,
     estimateSize: () => rowPx,
+    // New keys make the virtualizer ask for the height again. Its `measure` would too, but with a second
+    // redraw each time, which React takes for an endless loop while the window's edge is being dragged.
+    getItemKey: useCallback((row: number) => `${rowPx}:${row}`, [rowPx]),
     gap: gapPx,
     overscan: 1,
   });
-  // The virtualizer keeps the old height of the rows until it is told.
-  useLayoutEffect(() => rows.measure(), [rows, rowPx]);
+
+  // When the width changes, the same items should stay in view.
+  const scrollPerItemPx = (rowPx + gapPx) / columns;
+  const lastScrollPerItemPx = useRef(scrollPerItemPx);
+  useLayoutEffect(() => {
+    const itemsAbove = (rows.scrollOffset ?? 0) / lastScrollPerItemPx.current;
+    lastScrollPerItemPx.current = scrollPerItemPx;
+    scroller.current?.scrollTo({ top: itemsAbove * scrollPerItemPx });
+  }, [rows, scrollPerItemPx]);
 
   const drawn = rows.getVirtualItems();
   const start = (drawn[0]?.index ?? 0) * columns;
@@ -37,7 +48,7 @@ export function useVirtualGrid({ count, minColumnPx, gapPx, extraHeightPx }: Gri
     gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
     gridAutoRows: rowPx,
     gap: gapPx,
-    height: rows.getTotalSize(),
+    height: Math.max(0, rowCount * (rowPx + gapPx) - gapPx),
     paddingTop: drawn[0]?.start,
     // The browser would otherwise move the scroll position to follow the rows that come and go.
     overflowAnchor: "none",
