@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events";
 import { mkdir } from "node:fs/promises";
 import type { Lifecycle, QuitRequest } from "./desktop-shell";
-import { requestSingleInstanceLock } from "./single-instance";
+import { type HolderState, requestSingleInstanceLock } from "./single-instance";
 
 /** The life of the process as both shells have it; they differ in how it ends. */
 export class ProcessLifecycle implements Lifecycle {
   private readonly events = new EventEmitter();
+  private state: HolderState = "running";
 
   constructor(
     private readonly userDataDir: string,
@@ -37,6 +38,7 @@ export class ProcessLifecycle implements Lifecycle {
   }
 
   requestQuit(): void {
+    this.state = "closing";
     let held = false;
     const hold = () => {
       held = true;
@@ -46,9 +48,12 @@ export class ProcessLifecycle implements Lifecycle {
   }
 
   /** The process has no dock icon of its own, so starting it again is also how a user activates it. */
-  startedAgain(): void {
-    this.events.emit("second-start");
-    this.events.emit("activate");
+  startedAgain(): HolderState {
+    if (this.state === "running") {
+      this.events.emit("second-start");
+      this.events.emit("activate");
+    }
+    return this.state;
   }
 
   lastWindowClosed(): void {

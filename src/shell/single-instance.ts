@@ -12,17 +12,23 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorCode } from "@shared/errors";
 
 const MAX_SOCKET_PATH_BYTES = 100;
-const ATTEMPTS = 400;
+/** Long enough for a process that is still shutting down. */
+const ATTEMPTS = 800;
 const RETRY_MS = 25;
 const ABANDONED_GATE_MS = 5000;
+const ANSWER_TIMEOUT_MS = 3000;
 
-export async function requestSingleInstanceLock(userDataDir: string, onSecondStart: () => void) {
+/** What the holder of the lock answers. A start that finds it closing waits for its place. */
+export type HolderState = "running" | "closing";
+
+export async function requestSingleInstanceLock(userDataDir: string, onSecondStart: () => HolderState) {
   await mkdir(userDataDir, { recursive: true });
   const address = socketAddress(await realpath(userDataDir));
 
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    if (await isAnswering(address)) return false;
-    if (await takeOver(address, onSecondStart)) return true;
+    const holder = await askHolder(address);
+    if (holder === "running") return false;
+    if (!holder && (await takeOver(address, onSecondStart))) return true;
     await sleep(RETRY_MS);
   }
   throw new Error("无法确认 Gravomi 是否已在运行，请稍后再试");
@@ -36,13 +42,17 @@ function socketAddress(userDataDir: string): string {
   return Buffer.byteLength(inFolder) <= MAX_SOCKET_PATH_BYTES ? inFolder : join(tmpdir(), `${name}.sock`);
 }
 
-/** The system accepts the connection even while the first process is too busy to look at it. */
-function isAnswering(address: string): Promise<boolean> {
+/** Null when nobody listens. A holder that is too busy to answer counts as running. */
+function askHolder(address: string): Promise<HolderState | null> {
   return new Promise((resolve) => {
-    const socket = connect(address, () => {
-      socket.end(() => resolve(true));
-    });
-    socket.on("error", () => resolve(false));
+    const socket = connect(address).setTimeout(ANSWER_TIMEOUT_MS);
+    const settle = (state: HolderState | null) => {
+      resolve(state);
+      socket.destroy();
+    };
+    socket.on("data", (answer) => settle(String(answer) === "closing" ? "closing" : "running"));
+    socket.on("timeout", () => settle("running"));
+    socket.on("error", () => settle(null)).on("close", () => settle(null));
   });
 }
 
@@ -50,13 +60,13 @@ function isAnswering(address: string): Promise<boolean> {
  * A crash leaves the socket file behind. Only one process at a time may remove it: otherwise the slower
  * of two starts would remove the socket that the faster one just made, and both would win.
  */
-async function takeOver(address: string, onSecondStart: () => void): Promise<boolean> {
+async function takeOver(address: string, onSecondStart: () => HolderState): Promise<boolean> {
   if (process.platform === "win32") return listen(address, onSecondStart);
 
   const gate = `${address}.gate`;
   if (!(await enterGate(gate))) return false;
   try {
-    if (await isAnswering(address)) return false;
+    if (await askHolder(address)) return false;
     await rm(address, { force: true });
     return await listen(address, onSecondStart);
   } finally {
@@ -77,12 +87,10 @@ async function enterGate(gate: string): Promise<boolean> {
   }
 }
 
-function listen(address: string, onSecondStart: () => void): Promise<boolean> {
+function listen(address: string, onSecondStart: () => HolderState): Promise<boolean> {
   return new Promise((resolve, reject) => {
-    const server = createServer((socket) => {
-      socket.destroy();
-      onSecondStart();
-    });
+    // The other start may have given up waiting, which is no failure of this process.
+    const server = createServer((socket) => socket.on("error", () => {}).end(onSecondStart()));
     server.on("error", (error: NodeJS.ErrnoException) =>
       error.code === "EADDRINUSE" ? resolve(false) : reject(error),
     );
