@@ -16,19 +16,27 @@ interface LabelRow {
   ai_count?: number | null;
 }
 
+/** One pass over the index and one over the table: looking up each link's source takes ten times as long. */
+const LIBRARY_COUNTS = `
+  SELECT label_id, image_count, image_count - coalesce(manual_count, 0) AS ai_count
+  FROM (SELECT label_id, count(*) AS image_count FROM image_labels GROUP BY label_id)
+  LEFT JOIN (
+    SELECT label_id, count(*) AS manual_count FROM image_labels NOT INDEXED WHERE source = 'manual'
+    GROUP BY label_id
+  ) USING (label_id)`;
+
 /** Every label; with a scope, only the images placed in it are counted. */
 export function listLabels(scope?: Scope | null): LabelWithCount[] {
   const inScope = scope && scopeCondition(scope);
-  const links = inScope
-    ? `${PLACED_IMAGES} CROSS JOIN image_labels link ON link.image_id = i.id WHERE ${inScope}`
-    : "image_labels link";
+  const counts = inScope
+    ? `SELECT link.label_id, count(*) AS image_count, sum(link.source = 'ai') AS ai_count
+      FROM ${PLACED_IMAGES} CROSS JOIN image_labels link ON link.image_id = i.id WHERE ${inScope}
+      GROUP BY link.label_id`
+    : LIBRARY_COUNTS;
   return dbService.connection
     .prepare<Scope, LabelRow>(`
       SELECT l.*, linked.image_count, linked.ai_count FROM labels l
-      LEFT JOIN (
-        SELECT link.label_id, count(*) AS image_count, sum(link.source = 'ai') AS ai_count FROM ${links}
-        GROUP BY link.label_id
-      ) linked ON linked.label_id = l.id
+      LEFT JOIN (${counts}) linked ON linked.label_id = l.id
       ORDER BY l.name`)
     .all(scope ?? {})
     .map(mapLabel);
