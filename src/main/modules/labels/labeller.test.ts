@@ -60,7 +60,8 @@ describe("aiSuggest", () => {
 describe("aiRun", () => {
   it("labels every image whose vector is ready, however many they are", async () => {
     openLibrary(1);
-    addImages(Array.from({ length: 300 }, (_, index) => ({ id: 101 + index, similarity: index % 2 })));
+    // More than one slice of vectors, and on both sides of the end of a page of ids.
+    addImages(Array.from({ length: 300 }, (_, index) => ({ id: 9850 + index, similarity: index % 2 })));
     openTestDb({ images: [{ id: 50, vector_status: "pending" }] });
 
     expect(await aiRun({ ids: [], labelIds: [] })).toEqual({

@@ -33,8 +33,7 @@ export async function aiRun({ ids, labelIds, threshold }: AiRunRequest): Promise
   const models = await loadLabelModels(labelIds, threshold);
   if (models.length === 0) return { scanned: 0, applied: 0, skippedNoVector: 0 };
 
-  await time.yieldIfSpent();
-  const targets = ids?.length ? ids : labelsRepository.listVectorOkImageIds();
+  const targets = ids?.length ? ids : await labelsRepository.listVectorOkImageIds();
   let scored = 0;
   let applied = 0;
   for await (const vectors of vectorStore.readSlices(targets)) {

@@ -1,12 +1,12 @@
 // Nothing is kept between calls, so a new example or description counts from the next call on.
 
-import { TimeSlice } from "@main/lib/time-slice";
+import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import { embeddingService } from "@main/services/embedding";
 import { logWarn } from "@main/services/logger";
 import { vectorStore } from "@main/services/vector";
 import { errorMessage } from "@shared/errors";
 import { labelDescription, textModeCtx } from "@shared/label-terms";
-import { type AiEnabledLabel, labelsRepository } from "./repository";
+import { type AiEnabledLabel, type ExampleTable, labelsRepository } from "./repository";
 import { calibrateFloor, type LabelModel } from "./rules";
 import { getThreshold } from "./threshold";
 
@@ -15,16 +15,19 @@ export async function loadLabelModels(
   labelIds?: number[],
   threshold = getThreshold(),
 ): Promise<LabelModel[]> {
-  const time = new TimeSlice();
   const labels = labelsRepository
     .listAiEnabledLabels()
     .filter(({ id }) => !labelIds?.length || labelIds.includes(id));
+  const examples = await readVectorsByLabel("image_labels", labels);
+  const negatives = await readVectorsByLabel("label_negative_examples", labels);
 
+  const time = new TimeSlice();
   const exemplarModels: LabelModel[] = [];
   const encodings: Promise<LabelModel | null>[] = [];
   for (const label of labels) {
-    const pos = await readVectors(labelsRepository.listExampleImageIds(label.id), time);
-    const neg = await readVectors(labelsRepository.listNegativeImageIds(label.id), time);
+    await time.yieldIfSpent();
+    const pos = examples.get(label.id) ?? [];
+    const neg = negatives.get(label.id) ?? [];
     if (pos.length > 0) {
       const floor = await calibrateFloor(pos, threshold, time);
       exemplarModels.push({ label, mode: "exemplar", pos, neg, floor });
@@ -37,14 +40,19 @@ export async function loadLabelModels(
 }
 
 /** Images without a vector are left out. */
-async function readVectors(imageIds: number[], time: TimeSlice): Promise<Float32Array[]> {
-  const vectors: Float32Array[] = [];
-  await time.yieldIfSpent();
-  for await (const slice of vectorStore.readSlices(imageIds)) {
-    vectors.push(...slice.values());
-    await time.yieldIfSpent();
+async function readVectorsByLabel(table: ExampleTable, labels: AiEnabledLabel[]) {
+  const byLabel = new Map<number, Float32Array[]>(labels.map(({ id }) => [id, []]));
+  const pairs = await labelsRepository.listPairsByLabels(table, [...byLabel.keys()]);
+
+  const vectors = new Map<number, Float32Array>();
+  for await (const slice of vectorStore.readSlices(pairs.map(({ imageId }) => imageId))) {
+    for (const [imageId, vec] of slice) vectors.set(imageId, vec);
   }
-  return vectors;
+  await forEachInSlices(pairs, ({ imageId, labelId }) => {
+    const vec = vectors.get(imageId);
+    if (vec) byLabel.get(labelId)?.push(vec);
+  });
+  return byLabel;
 }
 
 /** Never fails: a label whose description cannot be encoded takes no part, and the others go on. */

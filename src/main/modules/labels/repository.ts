@@ -1,9 +1,12 @@
 // What the AI labeller reads and writes. Labels and the user's own links belong to `galleryRepository`.
 
+import { yieldToEventLoop } from "@main/lib/time-slice";
 import { type DbService, dbService } from "@main/services/db";
 import type { Label } from "@shared/types";
 
 export type AiEnabledLabel = Omit<Label, "aiEnabled">;
+
+export type ExampleTable = "image_labels" | "label_negative_examples";
 
 export interface LabelImagePair {
   imageId: number;
@@ -15,6 +18,8 @@ export interface AiLink {
   label: AiEnabledLabel;
   confidence: number;
 }
+
+const ROWS_PER_PAGE = 10_000;
 
 export class LabelsRepository {
   constructor(private readonly dbService: DbService) {}
@@ -28,26 +33,21 @@ export class LabelsRepository {
       .all();
   }
 
-  /** The labeller never learns from its own links. */
-  listExampleImageIds(labelId: number): number[] {
-    return this.dbService.connection
-      .prepare<[number], number>("SELECT image_id FROM image_labels WHERE label_id = ? AND source = 'manual'")
-      .pluck()
-      .all(labelId);
+  /** What the labels are taught by. Of the links only the manual ones: the labeller never learns from itself. */
+  listPairsByLabels(table: ExampleTable, labelIds: readonly number[]): Promise<LabelImagePair[]> {
+    // The plus sign keeps SQLite off the index by label, which would visit every AI link for each page.
+    const page = this.dbService.connection.prepare<[number, number, string], LabelImagePair>(`
+      SELECT image_id AS imageId, label_id AS labelId FROM ${table}
+      WHERE rowid BETWEEN ? AND ? ${table === "image_labels" ? "AND source = 'manual'" : ""}
+        AND +label_id IN (SELECT value FROM json_each(?))`);
+    return this.readInPages(table, (first, last) => page.all(first, last, JSON.stringify(labelIds)));
   }
 
-  listNegativeImageIds(labelId: number): number[] {
-    return this.dbService.connection
-      .prepare<[number], number>("SELECT image_id FROM label_negative_examples WHERE label_id = ?")
-      .pluck()
-      .all(labelId);
-  }
-
-  listVectorOkImageIds(): number[] {
-    return this.dbService.connection
-      .prepare<[], number>("SELECT id FROM images WHERE vector_status = 'ok'")
-      .pluck()
-      .all();
+  listVectorOkImageIds(): Promise<number[]> {
+    const page = this.dbService.connection.prepare<[number, number], number>(
+      "SELECT id FROM images WHERE id BETWEEN ? AND ? AND vector_status = 'ok'",
+    );
+    return this.readInPages("images", (first, last) => page.pluck().all(first, last));
   }
 
   listExistingPairs(imageIds: readonly number[]): LabelImagePair[] {
@@ -94,6 +94,23 @@ export class LabelsRepository {
       connection.prepare("DELETE FROM label_negative_examples").run();
       return connection.prepare("DELETE FROM image_labels WHERE source = 'ai'").run().changes;
     });
+  }
+
+  /** Goes through a table by row id. Read at once, a large library's would hold the main thread too long. */
+  private async readInPages<Row>(
+    table: ExampleTable | "images",
+    readPage: (firstRowId: number, lastRowId: number) => Row[],
+  ): Promise<Row[]> {
+    const end = this.dbService.connection
+      .prepare<[], number>(`SELECT max(rowid) FROM ${table}`)
+      .pluck()
+      .get();
+    const rows: Row[] = [];
+    for (let first = 1; first <= (end ?? 0); first += ROWS_PER_PAGE) {
+      await yieldToEventLoop();
+      rows.push(...readPage(first, first + ROWS_PER_PAGE - 1));
+    }
+    return rows;
   }
 }
 
