@@ -1,3 +1,4 @@
+import { testLabel } from "@kit/labels";
 import { expect, it } from "vitest";
 import { labelDescription, labelStatus, labelStatusMeta, type TextModeCtx } from "./label-terms";
 import type { LabelWithCount } from "./types";
@@ -6,17 +7,7 @@ const NO_TEXT = { textAvailable: false, zhSupported: false };
 const ENGLISH = { textAvailable: true, zhSupported: false };
 const CHINESE = { textAvailable: true, zhSupported: true };
 
-const UNTAUGHT: LabelWithCount = {
-  id: 1,
-  name: "柴犬",
-  color: null,
-  aiEnabled: true,
-  textPrompt: null,
-  createdAt: "2025-01-01 00:00:00",
-  imageCount: 0,
-  manualImageCount: 0,
-  aiImageCount: 0,
-};
+const UNTAUGHT = testLabel({ name: "柴犬" });
 
 it.each<[Partial<LabelWithCount>, TextModeCtx, string, string]>([
   [{ aiEnabled: false, manualImageCount: 3 }, CHINESE, "手动", "AI 不会自动打它"],

@@ -1,9 +1,10 @@
+import { testLabel } from "@kit/labels";
 import { vectorAt } from "@kit/vectors";
 import { TimeSlice } from "@main/lib/time-slice";
 import { describe, expect, it } from "vitest";
 import { calibrateFloor, type LabelModel, pickLabels, type ScoredCandidate, scoreLabel } from "./rules";
 
-const label = { id: 1, name: "狗", color: null, textPrompt: null, createdAt: "2025-01-01 00:00:00" };
+const label = testLabel({ name: "狗" });
 
 describe("calibrateFloor", () => {
   /** Three unit vectors with the given similarities between them. */

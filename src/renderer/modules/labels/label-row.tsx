@@ -3,6 +3,7 @@ import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
 import { labelStatus, labelStatusMeta, type TextModeCtx } from "@shared/label-terms";
 import type { LabelWithCount } from "@shared/types";
 import { Ellipsis } from "lucide-react";
+import { flushSync } from "react-dom";
 import { DeleteDialog, MergeForm, RenameForm } from "./row-editors";
 import { teachModeOf } from "./rules";
 import { TeachPanel } from "./teach-panel";
@@ -68,6 +69,13 @@ function RowControls(props: LabelRowProps) {
   const teachButton = useFocusOnClose<HTMLButtonElement>(isTeaching);
   const menuButton = useFocusOnClose<HTMLButtonElement>(isMerging || editors.openOn.rename === id);
 
+  function toggleTeachPanel(): void {
+    if (isTeaching) editors.close("teach", id);
+    else flushSync(() => editors.openTeach(id, teachModeOf(status)));
+    // The panel of a row at the foot of the window would open out of sight.
+    teachButton.current?.closest("li")?.scrollIntoView({ block: "nearest" });
+  }
+
   if (isMerging) return <MergeForm {...props} />;
   return (
     <div className="flex shrink-0 gap-1">
@@ -77,7 +85,7 @@ function RowControls(props: LabelRowProps) {
         className="w-15"
         title={status === "manual" ? "让 AI 学会自动给相似图片打这个标签" : "查看 / 修改这个标签的教法"}
         aria-expanded={isTeaching}
-        onClick={() => (isTeaching ? editors.close("teach", id) : editors.openTeach(id, teachModeOf(status)))}
+        onClick={toggleTeachPanel}
       >
         {status === "manual" ? "教 AI" : "改教法"}
       </Button>

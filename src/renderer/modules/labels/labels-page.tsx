@@ -31,7 +31,7 @@ export function LabelsPage() {
     <div className="flex h-full flex-col">
       <TopBar left="标签管理" />
       <div className="flex-1 overflow-y-auto [scrollbar-gutter:stable]">
-        <div className="flex max-w-6xl flex-col gap-4 px-6 pt-4 pb-6">
+        <div className="mx-auto flex max-w-6xl flex-col gap-4 px-6 pt-4 pb-6">
           <p className="text-xs text-gray-400">
             标签与「店铺→品类→分组」互不相干：分组管归档位置，标签管跨组属性。多数标签手动维护即可；
             画面内容类标签可以让 AI 自动给相似图片贴标——教它一次，后面它自己干。
