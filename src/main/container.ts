@@ -20,6 +20,7 @@ import { registerRemoteIpc } from "./remote-connection";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { logInfo, logWarn } from "./services/logger";
+import { stopModelThreads } from "./services/onnx";
 import { taskManager, wireTaskEvents } from "./services/task";
 
 type Step = () => unknown;
@@ -102,6 +103,7 @@ function markInterruptedTasks(): void {
 
 async function releaseModels(): Promise<void> {
   await Promise.allSettled(MODEL_SERVICES.map((service) => service.dispose()));
+  await stopModelThreads();
 }
 
 /** A failing step does not keep the later ones from running; its error is thrown at the end. */

@@ -32,7 +32,8 @@ async function perform(request) {
     case "run":
       return run(request.feeds);
     case "release":
-      return session.release();
+      // There is none after a failed load.
+      return session?.release();
   }
 }
 
