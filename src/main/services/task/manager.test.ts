@@ -176,6 +176,15 @@ describe("drain", () => {
     expect(statuses()).toEqual(["cancelled"]);
   });
 
+  it("cancels a task that a slow request submits afterwards", async () => {
+    await manager.drain();
+
+    submit((ctx) => ctx.throwIfCancelled());
+    await yieldToEventLoop();
+
+    expect(statuses()).toEqual(["cancelled"]);
+  });
+
   it.each([
     ["task", () => submit(() => gate().opened)],
     ["write", () => manager.runExclusively(() => gate().opened)],

@@ -36,6 +36,7 @@ export class TaskManager {
   private lane: Promise<unknown> = Promise.resolve();
   private submittedCount = 0;
   private isExecuting = false;
+  private isClosing = false;
   private interruptedRuns: TaskRunRecord[] = [];
 
   submit<Result>(task: Task<Result>): SubmittedTask<Result> {
@@ -43,7 +44,7 @@ export class TaskManager {
     const taskId = `task-${startedAt}-${++this.submittedCount}`;
     const progress = { taskId, done: 0, total: 0, message: "排队等待中…" };
     const info: TaskInfo = { taskId, type: task.type, status: "running", progress, startedAt };
-    const entry: TaskEntry = { info, isCancelled: false, progressPersistedAt: -Infinity };
+    const entry: TaskEntry = { info, isCancelled: this.isClosing, progressPersistedAt: -Infinity };
     this.entries.set(taskId, entry);
     persist(info);
 
@@ -86,15 +87,17 @@ export class TaskManager {
     }
   }
 
-  /** Cancels every task, then waits until no task and no short write is left, or the time is up. */
+  /** Cancels every task, later ones too, then waits until no task and no write is left, or the time is up. */
   async drain(timeoutMs = DRAIN_TIMEOUT_MS): Promise<void> {
+    this.isClosing = true;
+    for (const entry of this.entries.values()) entry.isCancelled = true;
+
     let timer: NodeJS.Timeout | undefined;
     const timeIsUp = new Promise<"time is up">((resolve) => {
       timer = setTimeout(resolve, timeoutMs, "time is up").unref();
     });
     // A write may submit a task, and a task's end may start a write: look again after each wait.
     while (this.writes.size > 0 || this.list().some(({ status }) => status === "running")) {
-      for (const entry of this.entries.values()) entry.isCancelled = true;
       if ((await Promise.race([Promise.all([this.lane, ...this.writes]), timeIsUp])) === "time is up") break;
     }
     clearTimeout(timer);
