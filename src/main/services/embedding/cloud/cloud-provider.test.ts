@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { afterEach, expect, it, vi } from "vitest";
-import { CloudApiProvider } from "./cloud-provider";
+import { CloudApiProvider, type CloudApiProviderOptions } from "./cloud-provider";
 import { signTencentTC3 } from "./tencent-signature";
 
 const ANSWERED = [3, 4, ...Array(510).fill(0)];
@@ -89,6 +89,28 @@ it.each<[EmbeddingCloudProvider, Response, string]>([
 ])("reports a failure of %s (%#)", async (provider, answer, message) => {
   const { cloud } = await connect(provider, () => answer);
   await expect(cloud.embedImage(PNG)).rejects.toMatchObject({ message });
+});
+
+it.each<[string, Partial<CloudApiProviderOptions>, number]>([
+  ["a refusal that quotes the key across the cut", {}, 401],
+  ["a vendor's error that quotes the key", {}, 200],
+  ["a key pasted with a line break", { apiKey: "sk-PRIVATE\n0123456789" }, 200],
+  ["an address with a password", { endpoint: "https://seller:PRIVATE@proxy.example" }, 200],
+])("gives no secret away after %s", async (_, options, status) => {
+  const { endpoint } = await startEmbeddingCloud(({ headers }) =>
+    Response.json({ message: `${"x".repeat(170)}${headers.authorization}` }, { status }),
+  );
+  const cloud = new CloudApiProvider({
+    provider: "aliyun",
+    apiKey: "sk-PRIVATE-0123456789",
+    endpoint,
+    ...options,
+  });
+
+  const { message, stack } = await cloud.embedImage(PNG).catch((error) => error);
+
+  expect(message).toContain("***");
+  expect(stack).not.toContain("PRIVATE");
 });
 
 it("leaves a zero vector as it is", async () => {

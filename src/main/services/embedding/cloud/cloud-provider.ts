@@ -1,4 +1,5 @@
 import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";
@@ -63,8 +64,21 @@ export class CloudApiProvider implements EmbeddingProvider, TextEmbedder {
   async dispose(): Promise<void> {}
 
   private async request(payload: string | Blob): Promise<Float32Array> {
+    try {
+      return await this.fetchVector(payload);
+    } catch (error) {
+      const message = withoutSecrets(errorMessage(error), this.access);
+      throw message === errorMessage(error) ? error : new Error(message);
+    }
+  }
+
+  private async fetchVector(payload: string | Blob): Promise<Float32Array> {
     const { ok, status, body } = await this.post(payload);
-    if (!ok) throw new Error(`${this.vendor.name} API 错误 (${status}): ${body.slice(0, ERROR_BODY_CHARS)}`);
+    if (!ok) {
+      // Hidden before the cut, which could leave the first half of a key.
+      const detail = withoutSecrets(body, this.access).slice(0, ERROR_BODY_CHARS);
+      throw new Error(`${this.vendor.name} API 错误 (${status}): ${detail}`);
+    }
     const answer: Answer = JSON.parse(body) ?? {};
     return l2Normalize(Float32Array.from(this.vendor.readVector(answer)));
   }
@@ -83,4 +97,12 @@ export class CloudApiProvider implements EmbeddingProvider, TextEmbedder {
       throw new Error(`${this.vendor.name} API 请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
     }
   }
+}
+
+/** Errors are logged and shown. A service may quote the key, and `fetch` quotes a header or address it refuses. */
+function withoutSecrets(text: string, { apiKey, apiSecret, endpoint }: Access): string {
+  const password = URL.canParse(endpoint) ? new URL(endpoint).password : "";
+  return [apiKey, apiSecret, password]
+    .filter(Boolean)
+    .reduce((rest, secret) => rest.replaceAll(secret, "***"), text);
 }
