@@ -14,7 +14,7 @@ import { randomVector } from "@kit/vectors";
 import { dbService } from "@main/services/db";
 import { embeddingService, getStoredSpecVersion, storeSpecVersion } from "@main/services/embedding";
 import { settingsService } from "@main/services/settings";
-import { taskManager } from "@main/services/task";
+import { TaskCancelledError, taskManager } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
@@ -122,6 +122,18 @@ describe("a rebuild", () => {
       "[embedding] 向量重建失败 id=10：refused",
       "[embedding] 2 张向量重建失败已转待计算，可由同步盘点补齐",
     ]);
+  });
+
+  it("does not repeat a failed batch image by image once it is cancelled", async () => {
+    await archive(3);
+    const { taskId, promise } = taskManager.submit(new RebuildVectorsTask());
+    vi.spyOn(embeddingService, "embedFilesWithVersion").mockImplementation(async () => {
+      taskManager.cancel(taskId);
+      throw new Error("请求超时");
+    });
+
+    await expect(promise).rejects.toThrow(TaskCancelledError);
+    expect(vectorStates()).toEqual(times(3, "ok old"));
   });
 
   it("reads no file outside the library", async () => {

@@ -50,7 +50,7 @@ export async function rebuildGalleryVectors(
   ctx.progress(0, total, "准备重建图库向量…");
   for (const batch of batchesOfImages(includePending)) {
     ctx.throwIfCancelled();
-    await run.rebuildBatch(batch);
+    await run.rebuildBatch(batch, ctx);
     const done = run.rebuilt + run.failed;
     ctx.progress(done, total, `重建图库向量 ${done}/${total}`);
   }
@@ -86,12 +86,14 @@ class RebuildRun {
     private readonly root: string,
   ) {}
 
-  async rebuildBatch(batch: ImageToEmbed[]): Promise<void> {
+  async rebuildBatch(batch: ImageToEmbed[], ctx: TaskContext): Promise<void> {
     try {
       await this.embedAndStore(batch);
     } catch {
       // One bad file fails its whole batch; alone, each shows whether it was the one.
       for (const image of batch) {
+        // Against a cloud service that does not answer, each of these waits out its time limit.
+        ctx.throwIfCancelled();
         await this.embedAndStore([image]).catch((error) => this.leavePending(image, error));
       }
     }
