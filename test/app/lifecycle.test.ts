@@ -1,22 +1,21 @@
 import { startApp } from "@kit/app";
+import { faultyDisk } from "@kit/faulty-disk";
 import { makeImages } from "@kit/images";
 import { makeLibrary } from "@kit/library";
 import { tempDir } from "@kit/temp";
 import { expect, it } from "vitest";
 
-/** An application with one import executing and a second one queued. */
+/** An application with one import held at its second picture until `resume`, and a second one queued. */
 async function startBusyApp() {
-  const app = await startApp();
+  const { env, paused, resume } = faultyDisk({ pauseAt: "A_T_DOG_000002.webp" });
+  const app = await startApp({ env });
   const { shops } = await makeLibrary(app);
   const folder = tempDir();
-  await makeImages(folder, 300, { width: 400 });
-  const underWay = new Promise<void>((resolve) =>
-    app.on("task:progress", ({ done }) => done > 0 && resolve()),
-  );
+  await makeImages(folder, 5);
 
   const run = () => app.request("import:run", { folder, ...shops[0].target });
-  await Promise.all([run(), run(), underWay]);
-  return app;
+  await Promise.all([run(), run(), paused()]);
+  return { app, resume };
 }
 
 it("brings the first window to the front at a second start, which ends", async () => {
@@ -30,7 +29,7 @@ it("brings the first window to the front at a second start, which ends", async (
 });
 
 it("marks the executing and the queued task as interrupted after a crash", async () => {
-  const crashed = await startBusyApp();
+  const { app: crashed } = await startBusyApp();
   await crashed.kill();
 
   const app = await startApp({ userData: crashed.userData });
@@ -41,11 +40,17 @@ it("marks the executing and the queued task as interrupted after a crash", async
 });
 
 it("ends its tasks in order when it quits, so that none counts as interrupted", async () => {
-  const stopped = await startBusyApp();
-  expect(await stopped.stop()).toBe(0);
+  const { app: stopped, resume } = await startBusyApp();
+  await stopped.shell.requestQuit();
+  resume();
+  expect(await stopped.exited).toBe(0);
 
   const app = await startApp({ userData: stopped.userData });
 
   expect(await app.request("tasks:startup-interrupted")).toEqual([]);
+  expect(await app.request("tasks:history", {})).toMatchObject([
+    { status: "cancelled" },
+    { status: "finished", progressDone: 2 },
+  ]);
   expect(await app.request("sync:startup-check")).toMatchObject({ ok: true });
 });

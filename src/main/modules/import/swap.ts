@@ -13,12 +13,18 @@ import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
 import { type Arrival, type Destination, insertRecord } from "./destination";
 
-/**
- * Puts a new image in the place of `old`, or into an empty slot, and returns its id. The files are moved
- * inside the transaction: an old file that another program holds open then leaves everything as it was,
- * instead of a new record beside the old picture.
- */
+/** Puts a new image in the place of `old`, or into an empty slot, and returns its id. */
 export function swapImage(root: string, arrival: Arrival, old: ImageFileRow | undefined): number {
+  const imageId = swapRecordsAndFiles(root, arrival, old);
+  removeThumbnails(arrival.destination);
+  return imageId;
+}
+
+/**
+ * The files are moved inside the transaction: an old file that another program holds open then leaves
+ * everything as it was, instead of a new record beside the old picture.
+ */
+function swapRecordsAndFiles(root: string, arrival: Arrival, old: ImageFileRow | undefined): number {
   const { store, category, group, seq } = arrival.destination;
   const files = new FileSwap(root, arrival);
   try {
@@ -30,7 +36,6 @@ export function swapImage(root: string, arrival: Arrival, old: ImageFileRow | un
       if (old) files.trashOldFile(old);
       files.trashUnregisteredFile();
       files.moveNewFileIn();
-      removeThumbnails(arrival.destination);
       return imageId;
     });
   } catch (error) {

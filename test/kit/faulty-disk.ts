@@ -1,0 +1,30 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect } from "vitest";
+import { tempDir } from "./temp";
+
+/** Files are named by the end of their path. */
+export interface DiskFaults {
+  /** This file cannot be opened, even by root. */
+  unreadable?: string;
+  /** The disk is full whenever a copy has reached this size. */
+  fullAtBytes?: number;
+  /** The writing of this thumbnail, which is the last thing done for an imported picture, waits for `resume`. */
+  pauseAt?: string;
+  /** The process is killed as soon as a file has been moved here. */
+  crashAt?: string;
+}
+
+/** Gives an application a disk that fails at exact points: `startApp({ env: disk.env })`. */
+export function faultyDisk(faults: DiskFaults) {
+  const pauseFile = join(tempDir(), "paused");
+  const resumeFile = `${pauseFile}-over`;
+  return {
+    env: {
+      NODE_OPTIONS: `--import=${new URL("faulty-disk-preload.mjs", import.meta.url)}`,
+      DISK_FAULTS: JSON.stringify({ ...faults, pauseFile, resumeFile }),
+    },
+    paused: () => expect.poll(() => existsSync(pauseFile), { timeout: 30_000 }).toBe(true),
+    resume: () => writeFileSync(resumeFile, ""),
+  };
+}
