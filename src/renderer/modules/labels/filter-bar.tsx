@@ -34,7 +34,7 @@ export function FilterBar({ query, onChange, shownCount, labelCount, children }:
       />
       <TextField
         type="search"
-        className="w-44"
+        className="w-32 xl:w-52"
         aria-label="按名称搜索"
         placeholder="按名称搜索…"
         value={query.search}
