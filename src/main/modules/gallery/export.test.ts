@@ -1,0 +1,93 @@
+import { mkdirSync } from "node:fs";
+import { basename, join } from "node:path";
+import { openTestDb, useLibraryRoot } from "@kit/db";
+import { fillDiskDuringNextCopy } from "@kit/full-disk";
+import { tempDir } from "@kit/temp";
+import { readTree, writeTree } from "@kit/tree";
+import { settingsService } from "@main/services/settings";
+import { beforeEach, expect, it, vi } from "vitest";
+import { galleryRepository as gallery } from "./repository";
+
+vi.mock("node:fs/promises", { spy: true });
+
+let outputDir: string;
+
+beforeEach(() => {
+  outputDir = join(tempDir(), "not", "there", "yet");
+  writeTree(useLibraryRoot(), { "one.png": "one", two: "two" });
+  const outside = writeTree(tempDir(), { "secret.png": "not ours" });
+  openTestDb({
+    groups: [{ id: 1 }, { id: 2, store_id: 2, category_id: 2 }],
+    images: [
+      { id: 1, file_path: "one.png" },
+      { id: 2, file_path: "two" },
+      { id: 3, file_path: "gone.png" },
+      { id: 4, file_path: `../${basename(outside)}/secret.png` },
+    ],
+    placements: [
+      { image_id: 1, group_id: 2, code: "B_T_000009" },
+      { image_id: 2, store_id: 3, group_id: 3, code: "C_T_../../../X_000001" },
+    ],
+  });
+});
+
+it("names each copy by the item code that the image has in the scope, or else by its own", async () => {
+  const scope = { storeId: 2, categoryId: 2, groupId: 2 };
+
+  const result = await gallery.exportImages({ outputDir, ids: [2, 99, 3, 1, 4], names: ["ignored"], scope });
+
+  expect(result).toEqual({
+    exported: 2,
+    notFound: ["A_T_000003", "A_T_000004"],
+    paths: [join(outputDir, "A_T_000002.jpg"), join(outputDir, "B_T_000009.png")],
+  });
+  expect(readTree(outputDir)).toEqual({ "A_T_000002.jpg": "two", "B_T_000009.png": "one" });
+});
+
+it("exports by name, over an earlier copy", async () => {
+  writeTree(outputDir, { "A_T_000001.png": "earlier" });
+
+  const result = await gallery.exportImages({
+    outputDir,
+    ids: [],
+    names: ["A_T_000001", "nobody", "A_T_000001"],
+  });
+
+  expect(result).toMatchObject({ exported: 2, notFound: ["nobody"] });
+  expect(readTree(outputDir)).toEqual({ "A_T_000001.png": "one" });
+});
+
+it("keeps an old item code with separators inside the folder", async () => {
+  await gallery.exportImages({ outputDir, ids: [2], scope: { storeId: 3, categoryId: 3, groupId: 3 } });
+
+  expect(readTree(outputDir)).toEqual({ "C_T_.._.._.._X_000001.jpg": "two" });
+});
+
+it.each<[string, () => unknown, object]>([
+  [
+    "the disk fills",
+    () => {
+      writeTree(outputDir, { "A_T_000001.png": "earlier" });
+      fillDiskDuringNextCopy();
+    },
+    { "A_T_000001.png": "earlier" },
+  ],
+  ["its name cannot be taken", () => mkdirSync(join(outputDir, "A_T_000001.png"), { recursive: true }), {}],
+])("leaves no half copy and goes on when %s", async (_, arrange, kept) => {
+  arrange();
+
+  expect(await gallery.exportImages({ outputDir, ids: [1, 2] })).toMatchObject({
+    exported: 1,
+    notFound: ["A_T_000001"],
+  });
+  expect(readTree(outputDir)).toEqual({ ...kept, "A_T_000002.jpg": "two" });
+});
+
+it("fails before the first copy without a usable folder or a library", async () => {
+  const belowAFile = join(writeTree(tempDir(), { file: "" }), "file", "out");
+
+  await expect(gallery.exportImages({ outputDir: " ", ids: [1] })).rejects.toThrow("未选择输出目录");
+  await expect(gallery.exportImages({ outputDir: belowAFile, ids: [1] })).rejects.toThrow();
+  settingsService.update({ libraryRoot: "" });
+  await expect(gallery.exportImages({ outputDir, ids: [1] })).rejects.toThrow("未配置图库根目录");
+});
