@@ -5,6 +5,7 @@ import { taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
 import { coverService } from "./cover-service";
+import { seedDemoLibrary } from "./demo";
 import { galleryRepository as gallery } from "./repository";
 
 export function registerGalleryIpc(): void {
@@ -52,6 +53,7 @@ function registerImageChannels(): void {
   ipcHandle("images:reveal", ({ id }) => revealImage(id));
   ipcHandle("images:thumb-path", ({ id }) => gallery.getImageDetail(id).thumbPath);
   ipcHandle("images:absolute-paths", ({ ids }) => gallery.listAbsolutePaths(ids));
+  ipcHandle("gallery:seed-demo", () => write(seedDemoLibrary));
   ipcHandle("labels:counts", (query) => gallery.listLabelCounts(query));
   ipcHandle("images:export", (request) => gallery.exportImages(request));
   ipcHandle("images:search-by-image", (request) => gallery.searchByImage(request));

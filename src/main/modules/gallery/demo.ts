@@ -1,0 +1,55 @@
+import { mkdtemp } from "node:fs/promises";
+import { join } from "node:path";
+import { sharp } from "@main/lib/sharp";
+import { submitImportTask } from "@main/modules/import/task";
+import { logInfo } from "@main/services/logger";
+import { shell } from "@shell/index";
+import { galleryRepository as gallery } from "./repository";
+
+const STORE = { name: "示例店铺（可删除）", remark: "一键示例数据，确认后可整体删除" };
+const CATEGORY = { name: "示例品类" };
+const GROUP = { name: "示例分组", code: "DEMO" };
+
+const SAMPLES = [
+  { filename: "示例图案-几何波浪.png", background: "#0ea5e9", foreground: "#e0f2fe" },
+  { filename: "示例图案-热带叶子.png", background: "#10b981", foreground: "#d1fae5" },
+  { filename: "示例图案-极简圆点.png", background: "#f59e0b", foreground: "#fffbeb" },
+  { filename: "示例图案-山茶花纹.png", background: "#7c3aed", foreground: "#ede9fe" },
+];
+
+/** Archives four sample pictures through an ordinary import, which skips them when they are there already. */
+export async function seedDemoLibrary(): Promise<{ taskId: string }> {
+  const target = findOrCreateShop();
+  const folder = await mkdtemp(join(shell.info.tempDir, "gravomi-demo-"));
+  for (const { filename, background, foreground } of SAMPLES) {
+    await sharp(Buffer.from(drawSample(background, foreground))).toFile(join(folder, filename));
+  }
+
+  const { taskId } = submitImportTask({ folder, ...target });
+  logInfo("MAIN", `[demo] 示例数据已提交入库：${folder}`);
+  return { taskId };
+}
+
+function findOrCreateShop(): { storeId: number; categoryId: number; groupId: number } {
+  const { id: storeId } =
+    gallery.listStores().find(({ name }) => name === STORE.name) ?? gallery.createStore(STORE);
+  const { id: categoryId } =
+    gallery.listCategories(storeId).find(({ name }) => name === CATEGORY.name) ??
+    gallery.createCategory({ storeId, ...CATEGORY });
+  const { id: groupId } =
+    gallery.listGroups(storeId, categoryId).find(({ name }) => name === GROUP.name) ??
+    gallery.createGroup({ storeId, categoryId, ...GROUP });
+  return { storeId, categoryId, groupId };
+}
+
+/** Shapes only: text would depend on the fonts that are installed. */
+function drawSample(background: string, foreground: string): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900">
+    <rect width="900" height="900" fill="${background}"/>
+    <circle cx="300" cy="320" r="170" fill="${foreground}" opacity="0.9"/>
+    <circle cx="600" cy="560" r="220" fill="none" stroke="${foreground}" stroke-width="26" opacity="0.8"/>
+    <rect x="180" y="600" width="380" height="120" rx="60" fill="${foreground}" opacity="0.65"/>
+    <path d="M120 780 Q450 700 780 780" fill="none" stroke="${foreground}" stroke-width="18"
+      stroke-linecap="round" opacity="0.7"/>
+  </svg>`;
+}
