@@ -23,7 +23,7 @@ type DeletionResult = IpcData<"images:delete">;
  * A batch moves its files and deletes their records without a pause, all of them or none. Between batches
  * other requests are answered, and every record has its file.
  */
-const BATCH_SIZE = 50;
+const BATCH_SIZE = 25;
 
 /** Moves the files to the trash, then deletes the records. An image whose file will not move stays whole. */
 export function deleteImages(ids: readonly number[]): Promise<DeletionResult> {

@@ -7,11 +7,6 @@ import { isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "./placed-
 
 export type ImageQuery = Omit<ListImagesQuery, "limit" | "offset">;
 
-export interface ImageFilter extends ImageQuery {
-  /** Only images whose stored vector is that of their present file. */
-  embedded?: boolean;
-}
-
 /** A piece of SQL with the values of its named parameters. */
 export interface Clause {
   sql: string;
@@ -29,19 +24,18 @@ const SORT_COLUMNS = new Map<unknown, string>([
 ]);
 
 /** "FROM … WHERE …" with one row for each matching image `i`. */
-export function buildListImageClause(filter: ImageFilter): Required<Clause> {
-  const { storeId, categoryId, groupId, unavailable, importedFrom, importedTo } = filter;
-  const inScope = scopeCondition(filter);
+export function buildListImageClause(query: ImageQuery): Required<Clause> {
+  const { storeId, categoryId, groupId, unavailable, importedFrom, importedTo } = query;
+  const inScope = scopeCondition(query);
   const conditions: (Clause | null | undefined | false | "")[] = [
     inScope && { sql: inScope, params: { storeId, categoryId, groupId } },
-    filter.embedded && { sql: "i.vector_status = 'ok'" },
     isGiven(unavailable) && { sql: "i.unavailable = @flag", params: { flag: Number(unavailable) } },
     importedFrom && { sql: "i.imported_at >= @importedFrom", params: { importedFrom } },
     importedTo && { sql: "i.imported_at <= @importedTo", params: { importedTo } },
-    filter.untagged && { sql: "NOT EXISTS (SELECT 1 FROM image_labels WHERE image_id = i.id)" },
-    filter.labelIds && carriesLabels(filter.labelIds),
-    filter.facetScope && isPlacedIn(filter.facetScope),
-    filter.search && matchKeywords(filter.search),
+    query.untagged && { sql: "NOT EXISTS (SELECT 1 FROM image_labels WHERE image_id = i.id)" },
+    ...(query.labelIds ?? []).map(carriesLabel),
+    query.facetScope && isPlacedIn(query.facetScope),
+    query.search && matchKeywords(query.search),
   ];
 
   const clauses = conditions.flatMap((condition) => condition || []);
@@ -59,14 +53,10 @@ export function orderOf(query: ImageQuery): string {
   return `ORDER BY ${column} ${direction}, i.id ${direction}`;
 }
 
-function carriesLabels(labelIds: readonly number[]): Clause | null {
-  const wanted = [...new Set(labelIds)];
-  if (wanted.length === 0) return null;
+function carriesLabel(labelId: number, index: number): Clause {
   return {
-    sql: `i.id IN (
-      SELECT image_id FROM image_labels WHERE label_id IN (SELECT value FROM json_each(@labelIds))
-      GROUP BY image_id HAVING count(*) = @labelCount)`,
-    params: { labelIds: JSON.stringify(wanted), labelCount: wanted.length },
+    sql: `EXISTS (SELECT 1 FROM image_labels WHERE image_id = i.id AND label_id = @label${index})`,
+    params: { [`label${index}`]: labelId },
   };
 }
 

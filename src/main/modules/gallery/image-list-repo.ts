@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { dbService } from "@main/services/db";
 import type { LabelCountsQuery } from "@shared/ipc";
 import type { ImageListItem, LabelCount, ListImagesQuery, Page } from "@shared/types";
-import { buildListImageClause, type ImageFilter, orderOf } from "./image-filter";
+import { buildListImageClause, type ImageQuery, orderOf } from "./image-filter";
 import { localRoot, thumbCtx, thumbPathFor } from "./image-paths";
 import { type Scope, scopeCondition } from "./placed-images";
 
@@ -16,19 +16,28 @@ export function listImages(query: ListImagesQuery): Page<ImageListItem> {
   const ids = listImageIds(query);
   const start = Math.max(0, query.offset);
   const pageIds = ids.slice(start, query.limit < 0 ? undefined : start + query.limit);
-  return { items: listItems(pageIds, query), total: ids.length };
+  return { items: listGridItems(pageIds, query), total: ids.length };
 }
 
-export function listImageIds(filter: ImageFilter): number[] {
-  const { sql, params } = buildListImageClause(filter);
+export function listImageIds(query: ImageQuery): number[] {
+  const { sql, params } = buildListImageClause(query);
   return dbService.connection
-    .prepare<object, number>(`SELECT i.id ${sql} ${orderOf(filter)}`)
+    .prepare<object, number>(`SELECT i.id ${sql} ${orderOf(query)}`)
+    .pluck()
+    .all(params);
+}
+
+/** The matching images whose vector is up to date, by rising id: the vector search is quickest in that order. */
+export function listEmbeddedIds(query: ImageQuery): number[] {
+  const { sql, params } = buildListImageClause(query);
+  return dbService.connection
+    .prepare<object, number>(`SELECT i.id ${sql} AND i.vector_status = 'ok' ORDER BY i.id`)
     .pluck()
     .all(params);
 }
 
 /** The grid entries of the images in the given order, each seen through its placement in the scope. */
-export function listItems(ids: readonly number[], scope: Scope): ImageListItem[] {
+export function listGridItems(ids: readonly number[], scope: Scope): ImageListItem[] {
   const rows = dbService.connection
     .prepare<Scope & { ids: string }, ListItemRow>(`
       SELECT i.id, i.name, i.original_filename AS originalFilename, i.seq, i.imported_at AS importedAt,

@@ -3,7 +3,7 @@ import { vectorStore } from "@main/services/vector";
 import { AppError } from "@shared/errors";
 import type { ImageSearchQuery } from "@shared/ipc";
 import type { ImageSearchResult } from "@shared/types";
-import { listImageIds, listItems } from "./image-list-repo";
+import { listEmbeddedIds, listGridItems } from "./image-list-repo";
 import { isGiven } from "./placed-images";
 
 const DEFAULT_LIMIT = 60;
@@ -18,16 +18,16 @@ export async function searchByImage(request: ImageSearchQuery): Promise<ImageSea
   }
   const query = await embeddingService.embedFile(filePath);
 
-  const filter = { ...filters, groupId: isGiven(filters.categoryId) ? groupId : undefined, embedded: true };
+  const filter = { ...filters, groupId: isGiven(filters.categoryId) ? groupId : undefined };
   const count = Math.max(1, Math.floor(limit ?? DEFAULT_LIMIT));
-  const { hits, compared } = vectorStore.searchWithin(query, listImageIds(filter), count);
+  const { hits, compared } = vectorStore.searchWithin(query, listEmbeddedIds(filter), count);
   const similarities = new Map(
     hits
       .filter(({ similarity }) => similarity >= (minSimilarity ?? DEFAULT_MIN_SIMILARITY))
       // Rounding can lift an identical picture just above 1.
       .map(({ imageId, similarity }) => [imageId, Math.min(1, similarity)]),
   );
-  const items = listItems([...similarities.keys()], filter);
+  const items = listGridItems([...similarities.keys()], filter);
   return {
     items: items.map((item) => ({ ...item, similarity: similarities.get(item.id) ?? 0 })),
     scoped: compared,
