@@ -193,6 +193,23 @@ describe("reuse", () => {
     expect(rowsOf(db, "seq_counter").map((row) => row.current_seq)).toEqual(counters);
   });
 
+  it("is not stopped by the orphan of a deleted image whose id an older version gave out again", () => {
+    const { db, repository } = openLibrary({
+      placements: [
+        { image_id: 1, group_id: 2, seq: 7, status: "orphan" },
+        { image_id: 99, group_id: 2, seq: 6, status: "orphan" },
+      ],
+    });
+
+    expect(repository.reuse([2, 1], TARGET).codes).toEqual(["B_T_DOG_000008", "B_T_DOG_000009"]);
+    expect(rowsOf(db, "placements").slice(5)).toMatchObject([
+      { seq: 7, image_id: 0, status: "retired" },
+      { seq: 6, image_id: 99, status: "orphan" },
+      { seq: 8, image_id: 2, status: "active" },
+      { seq: 9, image_id: 1, status: "active" },
+    ]);
+  });
+
   it("uses up no number when every image is skipped, or when one placement fails", () => {
     const { db, repository } = openLibrary({ placements: [{ image_id: 3, store_id: 3, category_id: 2 }] });
     const state = () => [rowsOf(db, "placements"), rowsOf(db, "seq_counter")];

@@ -67,7 +67,9 @@ export class PlacementRepository {
         const image = this.findPlacedImage(imageId);
         return image && !findPlacementConflict(image.placements, target) ? [image] : [];
       });
-      return images.length > 0 ? this.insertReuses(images, target, targetCodes) : [];
+      if (images.length === 0) return [];
+      this.retireOrphansUnderIdsOf(images, target.storeId);
+      return this.insertReuses(images, target, targetCodes);
     });
     return { created: codes.length, skipped: imageIds.length - codes.length, codes };
   }
@@ -130,6 +132,19 @@ export class PlacementRepository {
       await yieldToEventLoop();
     }
     return { inStore, inCategoryElsewhere };
+  }
+
+  /**
+   * Older versions gave a deleted image's id to a later one. Its orphan would count as the later image's one
+   * placement in the store. The counter stands above the orphan's number, so its code is not drawn again.
+   */
+  private retireOrphansUnderIdsOf(images: PlacedImage[], storeId: number): void {
+    // The plus sign keeps SQLite from walking all placements of the store.
+    this.dbService.connection
+      .prepare(`
+        UPDATE placements SET status = 'retired', image_id = 0
+        WHERE image_id IN (SELECT value FROM json_each(?)) AND +store_id = ? AND status = 'orphan'`)
+      .run(JSON.stringify(images.map(({ id }) => id)), storeId);
   }
 
   private insertReuses(images: PlacedImage[], target: PlacementTarget, targetCodes: TargetCodes): string[] {
