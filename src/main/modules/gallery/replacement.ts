@@ -1,4 +1,4 @@
-import { copyFile, mkdir, rm } from "node:fs/promises";
+import { copyFile, mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { embeddingService } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
@@ -92,18 +92,10 @@ async function renewVector({ image, target }: Replacement): Promise<void> {
 async function renewPreviews({ root, image, target }: Replacement): Promise<void> {
   try {
     const thumbPath = thumbPathFor(image);
-    if (thumbPath) await renewThumbnail(target, thumbPath);
+    if (thumbPath) await thumbnailService.renew(target, thumbPath);
     await proxyService.remove(root, image.fileHash);
     await proxyService.ensure(root, target);
   } catch (error) {
     logWarn("MAIN", `[gallery] 替换后重建缩略图/代理图失败 ${image.name}: ${errorMessage(error)}`);
   }
-}
-
-/** The old one goes first: the inventory repairs a missing thumbnail, but never one of the wrong picture. */
-async function renewThumbnail(source: string, thumbPath: string): Promise<void> {
-  const legacyPath = thumbnailService.legacyThumbPath(thumbPath);
-  if (legacyPath) await rm(legacyPath, { force: true });
-  await rm(thumbPath, { force: true });
-  await thumbnailService.generate(source, thumbPath);
 }

@@ -119,7 +119,7 @@ it("archives a file once when two requests bring it at the same time", async () 
 });
 
 it("does not leave a design with the thumbnail of its code's previous holder", async ({ onTestFinished }) => {
-  writeTree(root, { "_thumbnails/A/T/A_T_000005.webp": "previous" });
+  writeTree(join(root, "_thumbnails/A/T"), { "A_T_000005.webp": "previous", "A_T_000005.jpg": "legacy" });
   const generate = vi.spyOn(thumbnailService, "generate").mockRejectedValue(new Error("disk full"));
   onTestFinished(() => generate.mockRestore());
 

@@ -1,4 +1,3 @@
-import { rm } from "node:fs/promises";
 import { basename, join, parse, relative } from "node:path";
 import { localNow } from "@main/lib/local-time";
 import { sharp } from "@main/lib/sharp";
@@ -113,9 +112,7 @@ async function addThumbnail(root: string, destination: Destination, relPath: str
   const { store, category, name, filePath } = destination;
   const thumbnail = thumbnailService.thumbPath(root, store.code, category.code, name);
   try {
-    // One that is there shows the code's previous holder, and no scan would renew it after a failure here.
-    await rm(thumbnail, { force: true });
-    await thumbnailService.generate(join(root, filePath), thumbnail);
+    await thumbnailService.renew(join(root, filePath), thumbnail);
     logInfo("MAIN", `[sync] 补录缩略图完成 ${relPath} -> ${thumbnail}`);
   } catch (error) {
     logWarn("MAIN", `[sync] 补录缩略图失败 ${relPath}: ${errorMessage(error)}`);

@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists, writeFileAtomically } from "@main/lib/files";
 import { uprightWithin } from "@main/lib/sharp";
@@ -19,6 +20,17 @@ export class ThumbnailService {
     await this.write(await this.render(source), destination);
   }
 
+  /**
+   * For an item code that may have stood for another picture. The old thumbnails go first: the inventory
+   * repairs a missing one, but never one of the wrong picture.
+   */
+  async renew(source: string, destination: string): Promise<void> {
+    const legacyPath = this.legacyThumbPath(destination);
+    if (legacyPath) await rm(legacyPath, { force: true });
+    await rm(destination, { force: true });
+    await this.generate(source, destination);
+  }
+
   async ensure(source: string, destination: string): Promise<void> {
     if (!(await pathExists(destination))) await this.generate(source, destination);
   }
@@ -29,7 +41,7 @@ export class ThumbnailService {
     return uprightWithin(source, THUMBNAIL.maxEdge).webp({ quality: THUMBNAIL.quality }).toBuffer();
   }
 
-  /** Stores what `render` made. Nothing ever renews an existing thumbnail, so it is whole or absent. */
+  /** Stores what `render` made. No scan looks into a thumbnail, so it must be whole or absent. */
   write(thumbnail: Buffer, destination: string): Promise<void> {
     return writeFileAtomically(destination, thumbnail);
   }
