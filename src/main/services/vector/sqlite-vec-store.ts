@@ -107,10 +107,10 @@ export class SqliteVecStore implements VectorStore {
   }
 
   private countAmong(imageIds: readonly number[]): number {
-    // The plus sign forces one pass over the ids; looking a row up would read its vector as well.
+    // sqlite-vec lists its row ids in a plain table, which answers several times faster than the virtual one.
     const count = this.dbService.connection
       .prepare<[string], number>(
-        "SELECT count(*) FROM vec_embeddings WHERE +rowid IN (SELECT value FROM json_each(?))",
+        "SELECT count(*) FROM vec_embeddings_rowids WHERE rowid IN (SELECT value FROM json_each(?))",
       )
       .pluck()
       .get(JSON.stringify(imageIds));
