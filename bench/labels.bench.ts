@@ -39,4 +39,4 @@ const everyFiftieth = imageIds.filter((id) => id % 50 === 0);
 teach("出单", everyFiftieth);
 await reportLongRun("suggestions, 401 labels, one of 2,000 examples", suggest);
 await reportRun("run over 2,000 with the same labels", { ids: imageIds.slice(0, 2000) });
-await reportTime("clearing all those links, in one transaction", aiClear, undefined, 1);
+await reportLongRun("clearing all those links", aiClear);

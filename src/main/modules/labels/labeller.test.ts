@@ -109,11 +109,44 @@ describe("aiRun", () => {
     addImages([{ id: 101, similarity: 0.99 }]);
     expect(await aiRun({})).toMatchObject({ applied: 0 });
 
-    expect(aiClear()).toBe(0);
+    expect(await aiClear()).toBe(0);
     expect(await aiRun({})).toMatchObject({ applied: 2 });
 
-    expect(aiClear()).toBe(2);
+    expect(await aiClear()).toBe(2);
     expect(rowsOf(dbService, "image_labels")).toMatchObject([{ image_id: 1, source: "manual" }]);
+  });
+});
+
+describe("aiClear", () => {
+  /** The links lie on both sides of the end of a page of rows, and far beyond it. */
+  function openLabelledLibrary() {
+    const db = openTestDb({
+      image_labels: [
+        { image_id: 1, label_id: 1, source: "manual" },
+        ...[2000, 2001, 50_000].map((id) => ({ image_id: id, label_id: 1, source: "ai" })),
+      ],
+      label_negative_examples: [{ image_id: 2, label_id: 1 }],
+    });
+    db.connection.exec("UPDATE image_labels SET rowid = image_id");
+    return db;
+  }
+
+  it("removes every AI link and every rejection, and keeps the manual links", async () => {
+    const db = openLabelledLibrary();
+
+    expect(await aiClear()).toBe(3);
+    expect(rowsOf(db, "image_labels")).toMatchObject([{ image_id: 1 }]);
+    expect(rowsOf(db, "label_negative_examples")).toEqual([]);
+  });
+
+  it("keeps the user's rejections when it breaks off", async () => {
+    const db = openLabelledLibrary();
+    db.connection.exec(`
+      CREATE TRIGGER full_disk BEFORE DELETE ON image_labels WHEN old.image_id = 50000
+      BEGIN SELECT raise(ABORT, 'disk is full'); END`);
+
+    await expect(aiClear()).rejects.toThrow("disk is full");
+    expect(rowsOf(db, "label_negative_examples")).toHaveLength(1);
   });
 });
 

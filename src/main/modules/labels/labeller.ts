@@ -43,7 +43,7 @@ export async function aiRun({ ids, labelIds, threshold }: AiRunRequest): Promise
   return { scanned: targets.length, applied, skippedNoVector: targets.length - scored };
 }
 
-export function aiClear(): number {
+export function aiClear(): Promise<number> {
   return labelsRepository.clearAiLabels();
 }
 

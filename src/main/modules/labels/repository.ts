@@ -1,6 +1,6 @@
 // What the AI labeller reads and writes. Labels and the user's own links belong to `galleryRepository`.
 
-import { yieldToEventLoop } from "@main/lib/time-slice";
+import { TimeSlice } from "@main/lib/time-slice";
 import { type DbService, dbService } from "@main/services/db";
 import type { Label } from "@shared/types";
 
@@ -19,7 +19,7 @@ export interface AiLink {
   confidence: number;
 }
 
-const ROWS_PER_PAGE = 10_000;
+const ROWS_PER_PAGE = 2000;
 
 export class LabelsRepository {
   constructor(private readonly dbService: DbService) {}
@@ -34,20 +34,23 @@ export class LabelsRepository {
   }
 
   /** What the labels are taught by. Of the links only the manual ones: the labeller never learns from itself. */
-  listPairsByLabels(table: ExampleTable, labelIds: readonly number[]): Promise<LabelImagePair[]> {
+  async listPairsByLabels(table: ExampleTable, labelIds: readonly number[]): Promise<LabelImagePair[]> {
     // The plus sign keeps SQLite off the index by label, which would visit every AI link for each page.
-    const page = this.dbService.connection.prepare<[number, number, string], LabelImagePair>(`
+    const select = this.dbService.connection.prepare<[number, number, string], LabelImagePair>(`
       SELECT image_id AS imageId, label_id AS labelId FROM ${table}
       WHERE rowid BETWEEN ? AND ? ${table === "image_labels" ? "AND source = 'manual'" : ""}
         AND +label_id IN (SELECT value FROM json_each(?))`);
-    return this.readInPages(table, (first, last) => page.all(first, last, JSON.stringify(labelIds)));
+    const wanted = JSON.stringify(labelIds);
+    return (await this.mapPages(table, (first, last) => select.all(first, last, wanted))).flat();
   }
 
-  listVectorOkImageIds(): Promise<number[]> {
-    const page = this.dbService.connection.prepare<[number, number], number>(
-      "SELECT id FROM images WHERE id BETWEEN ? AND ? AND vector_status = 'ok'",
-    );
-    return this.readInPages("images", (first, last) => page.pluck().all(first, last));
+  async listVectorOkImageIds(): Promise<number[]> {
+    const select = this.dbService.connection
+      .prepare<[number, number], number>(
+        "SELECT id FROM images WHERE id BETWEEN ? AND ? AND vector_status = 'ok'",
+      )
+      .pluck();
+    return (await this.mapPages("images", (first, last) => select.all(first, last))).flat();
   }
 
   listExistingPairs(imageIds: readonly number[]): LabelImagePair[] {
@@ -87,30 +90,36 @@ export class LabelsRepository {
     });
   }
 
-  /** Forgets the negative examples too, and answers the number of links removed. */
-  clearAiLabels(): number {
+  /**
+   * Answers the number of links removed. One transaction would hold the main thread for seconds, so each
+   * page is its own. The negative examples go last: a clearing that breaks off has lost nothing of the user's.
+   */
+  async clearAiLabels(): Promise<number> {
     const { connection } = this.dbService;
-    return this.dbService.transaction(() => {
-      connection.prepare("DELETE FROM label_negative_examples").run();
-      return connection.prepare("DELETE FROM image_labels WHERE source = 'ai'").run().changes;
-    });
+    const remove = connection.prepare(
+      "DELETE FROM image_labels WHERE rowid BETWEEN ? AND ? AND source = 'ai'",
+    );
+    const counts = await this.mapPages("image_labels", (first, last) => remove.run(first, last).changes);
+    connection.prepare("DELETE FROM label_negative_examples").run();
+    return counts.reduce((sum, count) => sum + count, 0);
   }
 
-  /** Goes through a table by row id. Read at once, a large library's would hold the main thread too long. */
-  private async readInPages<Row>(
+  /** Goes through a table by ranges of row ids, taking turns with other requests. */
+  private async mapPages<Result>(
     table: ExampleTable | "images",
-    readPage: (firstRowId: number, lastRowId: number) => Row[],
-  ): Promise<Row[]> {
+    visit: (firstRowId: number, lastRowId: number) => Result,
+  ): Promise<Result[]> {
     const end = this.dbService.connection
-      .prepare<[], number>(`SELECT max(rowid) FROM ${table}`)
+      .prepare<[], number | null>(`SELECT max(rowid) FROM ${table}`)
       .pluck()
       .get();
-    const rows: Row[] = [];
+    const time = new TimeSlice();
+    const results: Result[] = [];
     for (let first = 1; first <= (end ?? 0); first += ROWS_PER_PAGE) {
-      await yieldToEventLoop();
-      rows.push(...readPage(first, first + ROWS_PER_PAGE - 1));
+      results.push(visit(first, first + ROWS_PER_PAGE - 1));
+      await time.yieldIfSpent();
     }
-    return rows;
+    return results;
   }
 }
 
