@@ -23,9 +23,11 @@ const CARDS: PreviewItem[] = [
   { path: "/loaded.png", filename: "小狗.png", sizeBytes: 1536 },
   { path: "", filename: "复古夏日海滩棕榈树印花-最终版.png", sizeBytes: 5_400_000 },
   { path: "/gone/missing.png", filename: "missing.png", sizeBytes: 820_000 },
+  { path: "/damaged.png", filename: "damaged.png", sizeBytes: 12_000 },
 ];
 const CARD_PICTURES = new ThumbnailMemory();
-CARD_PICTURES.set("/loaded.png", { src: sampleImage, missing: false });
+CARD_PICTURES.set("/loaded.png", { src: sampleImage, missing: false, unreadable: false });
+CARD_PICTURES.set("/damaged.png", { src: "", missing: false, unreadable: true });
 
 const SKIPPED: SkippedInfo = {
   prefix: "文件夹扫描跳过",
@@ -51,7 +53,7 @@ function Examples() {
           <EmptyState iconKind="compress" onPickFolder={tell("onPickFolder")} />
         </div>
       </Example>
-      <Example name="PreviewCard, MissingThumb" note="Loaded, loading, and with its file gone.">
+      <Example name="PreviewCard, MissingThumb, UnreadableThumb" note="Loaded, loading, gone and damaged.">
         {CARDS.map((item) => (
           <div key={item.path} className="w-35">
             <PreviewCard item={item} memory={CARD_PICTURES} onRemove={tell("onRemove")} />

@@ -28,9 +28,11 @@ export interface Thumbnail {
   /** A data URI; empty while it loads and after a failure. */
   src: string;
   missing: boolean;
+  /** The file is there, but is damaged, locked or no image. */
+  unreadable: boolean;
 }
 
-const NO_THUMBNAIL: Thumbnail = { src: "", missing: false };
+const NO_THUMBNAIL: Thumbnail = { src: "", missing: false, unreadable: false };
 
 /** The latest thumbnails of a list whose cards come and go as it scrolls, all of one size. */
 export class ThumbnailMemory {
@@ -88,8 +90,10 @@ export function useThumbnailSrc(
 
 async function readThumbnail(path: string, maxEdge?: number): Promise<Thumbnail> {
   try {
-    return { src: await invoke("fs:read-data-uri", maxEdge ? { path, maxEdge } : { path }), missing: false };
+    const src = await invoke("fs:read-data-uri", maxEdge ? { path, maxEdge } : { path });
+    return { ...NO_THUMBNAIL, src };
   } catch (error) {
-    return { src: "", missing: errorCode(error) === "E_FS_NOT_FOUND" };
+    const missing = errorCode(error) === "E_FS_NOT_FOUND";
+    return { src: "", missing, unreadable: !missing };
   }
 }

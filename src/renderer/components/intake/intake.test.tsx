@@ -1,8 +1,9 @@
 import { installFakeApi, toastsShown } from "@kit/fake-api";
 import { formatFileSize } from "@renderer/lib/intake";
-import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { AppError } from "@shared/errors";
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import { EmptyState, PathChip, SkippedInfoTag } from "./index";
+import { EmptyState, PathChip, PreviewCard, SkippedInfoTag } from "./index";
 
 it("gives sizes in kilobytes below a megabyte", () => {
   expect([0, 1536, 1_048_576].map(formatFileSize)).toEqual(["0.0 KB", "1.5 KB", "1.00 MB"]);
@@ -18,6 +19,17 @@ it.each([
 
   await waitFor(() => expect(toastsShown()).toEqual(["error: 文件夹不存在或已被移动"]));
   expect(api.sent("app:open-path")).toEqual([{ path }]);
+});
+
+it.each([
+  ["E_FS_NOT_FOUND", "文件已丢失"],
+  ["E_UNKNOWN", "无法预览"],
+] as const)("shows a picture that fails with %s as %s, not as loading", async (code, text) => {
+  installFakeApi({ "fs:read-data-uri": () => Promise.reject(new AppError(code, "读不出来")) });
+  await act(async () => render(<PreviewCard item={{ path: "/a.png", filename: "a.png", sizeBytes: 0 }} />));
+
+  expect(screen.getByRole("figure").textContent).toBe(`${text}a.png0.0 KB`);
+  expect(toastsShown()).toEqual([]);
 });
 
 it("picks a folder once for each click on the box, unless the box offers a choice", () => {

@@ -1,6 +1,6 @@
 import { formatFileSize, type PreviewItem } from "@renderer/lib/intake";
 import { type ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/thumbnails";
-import { ImageOff, X } from "lucide-react";
+import { FileWarning, ImageOff, type LucideIcon, X } from "lucide-react";
 
 /** The two lines under the picture: a card is so much higher than wide. */
 export const CAPTION_HEIGHT_PX = 48;
@@ -14,7 +14,7 @@ interface PreviewCardProps {
 }
 
 export function PreviewCard({ item, onRemove, tabIndex, memory }: PreviewCardProps) {
-  const { src, missing } = useThumbnailSrc(item.path, undefined, memory);
+  const { src, missing, unreadable } = useThumbnailSrc(item.path, undefined, memory);
 
   return (
     <figure className="card group relative min-w-0 overflow-hidden after:pointer-events-none after:absolute after:inset-0 after:rounded-[7px] after:border-accent has-focus-visible:border-accent has-focus-visible:after:border-2">
@@ -22,7 +22,8 @@ export function PreviewCard({ item, onRemove, tabIndex, memory }: PreviewCardPro
         <div className="absolute inset-0 flex items-center justify-center text-xs text-white">
           {src && <img src={src} alt="" draggable={false} className="max-h-full max-w-full" />}
           {missing && <MissingThumb />}
-          {!src && !missing && <span className="animate-late-in">加载中…</span>}
+          {unreadable && <UnreadableThumb />}
+          {!src && !missing && !unreadable && <span className="animate-late-in">加载中…</span>}
         </div>
       </div>
       <figcaption className="px-2 py-1.5" style={{ height: CAPTION_HEIGHT_PX }}>
@@ -49,13 +50,22 @@ export function PreviewCard({ item, onRemove, tabIndex, memory }: PreviewCardPro
 
 /** Fills the box of a picture whose file is gone. */
 export function MissingThumb() {
+  return <FailedThumb icon={ImageOff} text="文件已丢失" title="原文件已删除、改名或所在文件夹被移走" />;
+}
+
+/** Fills the box of a picture whose file is there but cannot be shown. */
+export function UnreadableThumb() {
+  return <FailedThumb icon={FileWarning} text="无法预览" title="文件可能已损坏，或正被其他程序占用" />;
+}
+
+function FailedThumb({ icon: Icon, text, title }: { icon: LucideIcon; text: string; title: string }) {
   return (
     <div
-      title="原文件已删除、改名或所在文件夹被移走"
+      title={title}
       className="flex size-full flex-col items-center justify-center gap-1 bg-gray-800 text-2xs text-gray-400"
     >
-      <ImageOff className="size-6" strokeWidth={1.5} />
-      文件已丢失
+      <Icon className="size-6" strokeWidth={1.5} />
+      {text}
     </div>
   );
 }
