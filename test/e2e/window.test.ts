@@ -73,6 +73,16 @@ it("keeps a page's draft and scroll position across navigation", async () => {
   expect([await draft.inputValue(), await lastRow.boundingBox()]).toEqual(["还没写完", place]);
 });
 
+it("offers on the workbench the page that was used last, although the workbench was kept", async () => {
+  const { page } = await openWindow();
+  await goTo(page, "标签管理");
+  await goTo(page, "工作台");
+
+  await page.getByRole("button", { name: "继续上次：标签管理" }).click();
+
+  await page.getByRole("heading", { name: "标签管理" }).waitFor();
+});
+
 it("follows the system's colour scheme until the user chooses a theme", async () => {
   const { app, page } = await openWindow({ colorScheme: "dark" });
   expect(await isDark(page)).toBe(true);

@@ -1,16 +1,16 @@
 import { invoke } from "@renderer/lib/invoke";
-import { LAST_MODULE_KEY } from "@renderer/lib/navigation";
+import { LAST_MODULE_KEY, useNavigationStore } from "@renderer/lib/navigation";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import type { OnboardingIntent } from "@shared/ipc";
 import { clsx } from "clsx";
-import { useEffect, useState } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import { ContinueEntry } from "./module-links";
 import { cardOrder } from "./rules";
 import { TaskCard } from "./task-cards";
 
 export function WorkbenchPage() {
-  const [lastModule] = useState(() => moduleRegistry.get(localStorage.getItem(LAST_MODULE_KEY) ?? ""));
+  const lastModule = useLastModule();
   const answer = useIntentAnswer();
   const settingsLoaded = useSettingsStore((state) => state.loaded);
   // Held back for a moment while their data is on its way, so that the cards are not seen changing places.
@@ -32,6 +32,12 @@ export function WorkbenchPage() {
       </div>
     </div>
   );
+}
+
+/** Read at every change of route: the workbench stays mounted while the user works elsewhere. */
+function useLastModule() {
+  const id = useSyncExternalStore(useNavigationStore.subscribe, () => localStorage.getItem(LAST_MODULE_KEY));
+  return moduleRegistry.get(id ?? "");
 }
 
 /** The main use that the user stated during onboarding; null until the main process has answered. */
