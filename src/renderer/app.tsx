@@ -1,11 +1,10 @@
 import { MainLayout } from "@renderer/components/frame/main-layout";
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Toasts } from "@renderer/components/toasts";
-import { applyTheme } from "@renderer/lib/theme";
+import { useTheme } from "@renderer/lib/theme";
 import { useHash } from "@renderer/lib/use-hash";
 import { useOnboarding } from "@renderer/lib/use-onboarding";
 import { useSettingsStore } from "@renderer/stores/settings-store";
-import { useLayoutEffect } from "react";
 
 const OnboardingPage = lazyComponent(
   async () => (await import("@renderer/pages/onboarding/onboarding-page")).OnboardingPage,
@@ -17,8 +16,7 @@ const ExamplesPage =
     : null;
 
 export function App() {
-  const theme = useSettingsStore((state) => state.settings?.theme);
-  useLayoutEffect(() => applyTheme(theme), [theme]);
+  useTheme(useSettingsStore((state) => state.settings?.theme));
 
   return (
     <>

@@ -99,6 +99,22 @@ it("follows the system's colour scheme until the user chooses a theme", async ()
   expect(await isDark(page)).toBe(true);
 });
 
+it("comes up in the chosen theme without showing the system's first", async () => {
+  const { app, page } = await openWindow({ colorScheme: "light" });
+  await app.request("settings:set", { theme: "dark" });
+  await expect.poll(() => isDark(page)).toBe(true);
+  await page.addInitScript(() => {
+    new MutationObserver(() => {
+      const html = document.documentElement;
+      if (document.querySelector("aside")) html.dataset.firstTheme ??= html.className;
+    }).observe(document, { childList: true, subtree: true });
+  });
+
+  await page.reload();
+
+  expect(await page.locator("[data-first-theme]").getAttribute("data-first-theme")).toBe("dark");
+});
+
 it("comes up with the sidebar as it was left", async () => {
   const { page } = await openWindow();
   const sidebarWidth = async () => (await page.getByRole("complementary").boundingBox())?.width;
