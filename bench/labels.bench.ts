@@ -36,7 +36,9 @@ await reportRun("run over 1,000, 300 labels that fit nearly all", {
 await reportTime("the list of 400 labels with their counts", () => galleryRepository.listLabels(), 50);
 
 const everyFiftieth = imageIds.filter((id) => id % 50 === 0);
-teach("出单", everyFiftieth);
-await reportLongRun("suggestions, 401 labels, one of 2,000 examples", suggest);
+const soldId = teach("出单", everyFiftieth);
+await reportLongRun("first suggestions, 401 labels, one of 2,000 examples", suggest);
+galleryRepository.setImagesLabels([7], [soldId]);
+await reportLongRun("the next ones, after another example was added", suggest);
 await reportRun("run over 2,000 with the same labels", { ids: imageIds.slice(0, 2000) });
 await reportLongRun("clearing all those links", aiClear);

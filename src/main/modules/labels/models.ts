@@ -1,4 +1,4 @@
-// Nothing is kept between calls, so a new example or description counts from the next call on.
+// What the labeller knows of each label. It is read anew for every call, so a new example counts at once.
 
 import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import { embeddingService } from "@main/services/embedding";
@@ -6,6 +6,7 @@ import { logWarn } from "@main/services/logger";
 import { vectorStore } from "@main/services/vector";
 import { errorMessage } from "@shared/errors";
 import { labelDescription, textModeCtx } from "@shared/label-terms";
+import { measureLikeness } from "./likeness";
 import { type AiEnabledLabel, type ExampleTable, labelsRepository } from "./repository";
 import { calibrateFloor, type LabelModel } from "./rules";
 import { getThreshold } from "./threshold";
@@ -29,7 +30,7 @@ export async function loadLabelModels(
     const pos = examples.get(label.id) ?? [];
     const neg = negatives.get(label.id) ?? [];
     if (pos.length > 0) {
-      const floor = await calibrateFloor(pos, threshold, time);
+      const floor = calibrateFloor(await measureLikeness(label.id, pos, time), threshold);
       exemplarModels.push({ label, mode: "exemplar", pos, neg, floor });
     } else {
       encodings.push(buildTextModel(label, neg, threshold));

@@ -2,6 +2,7 @@ import { testLabel } from "@kit/labels";
 import { vectorAt } from "@kit/vectors";
 import { TimeSlice } from "@main/lib/time-slice";
 import { describe, expect, it } from "vitest";
+import { measureLikeness } from "./likeness";
 import { calibrateFloor, type LabelModel, pickLabels, type ScoredCandidate, scoreLabel } from "./rules";
 
 const label = testLabel({ name: "狗" });
@@ -26,7 +27,9 @@ describe("calibrateFloor", () => {
     ["scattered examples: the deviation is capped", triangle(0.9, 0.5, 0.4), 0.5, 0.48],
     ["copies of one picture", Array(7).fill(vectorAt(0.3)), 0.5, 1],
   ])("%s", async (_, examples, threshold, floor) => {
-    expect(await calibrateFloor(examples, threshold, new TimeSlice())).toBeCloseTo(floor, 4);
+    const likeness = await measureLikeness(label.id, examples, new TimeSlice());
+
+    expect(calibrateFloor(likeness, threshold)).toBeCloseTo(floor, 4);
   });
 });
 

@@ -1,6 +1,5 @@
 // How the AI labeller decides. Nothing here reads or writes anything.
 
-import type { TimeSlice } from "@main/lib/time-slice";
 import { cosineSimilarity } from "@main/services/vector";
 import { DEFAULT_THRESHOLD } from "@shared/label-terms";
 import type { AiEnabledLabel } from "./repository";
@@ -15,6 +14,13 @@ export type LabelModel = {
 } & ({ mode: "exemplar"; pos: Float32Array[] } | { mode: "text"; textVec: Float32Array });
 
 export type LabelMode = LabelModel["mode"];
+
+/** The mean and the standard deviation of the similarities between a label's examples; NaN with only one. */
+export interface Likeness {
+  exampleCount: number;
+  mean: number;
+  sigma: number;
+}
 
 /** How well one label fits one image. */
 export interface ScoredCandidate extends Pick<LabelModel, "label" | "mode" | "floor"> {
@@ -38,33 +44,10 @@ const ABS_FLOOR_TEXT = 0.22;
 const RELATIVE_MARGIN = 0.07;
 
 /** An image must be about as like the examples as they are like each other. */
-export async function calibrateFloor(
-  pos: Float32Array[],
-  threshold: number,
-  time: TimeSlice,
-): Promise<number> {
-  if (pos.length === 1) return threshold;
-  const { mean, sigma } = await comparePairs(pos, time);
-  const margin = pos.length === 2 ? TWO_EX_MARGIN : Math.min(sigma, INTRA_SIGMA_CLAMP);
+export function calibrateFloor({ exampleCount, mean, sigma }: Likeness, threshold: number): number {
+  if (exampleCount === 1) return threshold;
+  const margin = exampleCount === 2 ? TWO_EX_MARGIN : Math.min(sigma, INTRA_SIGMA_CLAMP);
   return mean - margin + (threshold - DEFAULT_THRESHOLD) * FLOOR_SHIFT_PER_THRESHOLD;
-}
-
-/** A thousand examples make half a million pairs, so this takes turns with other work. */
-async function comparePairs(vectors: Float32Array[], time: TimeSlice) {
-  let sum = 0;
-  let sumOfSquares = 0;
-  for (const [index, vec] of vectors.entries()) {
-    for (const earlier of vectors.slice(0, index)) {
-      const similarity = cosineSimilarity(vec, earlier);
-      sum += similarity;
-      sumOfSquares += similarity ** 2;
-    }
-    await time.yieldIfSpent();
-  }
-  const pairCount = (vectors.length * (vectors.length - 1)) / 2;
-  const mean = sum / pairCount;
-  // Among equally similar examples, rounding can leave the variance just below zero.
-  return { mean, sigma: Math.sqrt(Math.max(0, sumOfSquares / pairCount - mean ** 2)) };
 }
 
 export function scoreLabel(model: LabelModel, vec: Float32Array): ScoredCandidate {
