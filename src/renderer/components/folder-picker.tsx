@@ -1,6 +1,6 @@
 import { Button } from "@renderer/components/ui";
+import { attempt } from "@renderer/lib/attempt";
 import { invoke } from "@renderer/lib/invoke";
-import { toastFailure } from "@renderer/stores/toast-store";
 import { clsx } from "clsx";
 import { Folder } from "lucide-react";
 
@@ -21,17 +21,14 @@ export function FolderPicker({
   defaultPath,
   onChange,
 }: FolderPickerProps) {
-  const pick = async () => {
-    try {
+  const pick = () =>
+    attempt(async () => {
       const folder = await invoke("dialog:pick-folder", {
         title,
         defaultPath: defaultPath || value || undefined,
       });
       if (folder) onChange(folder);
-    } catch (error) {
-      toastFailure(error);
-    }
-  };
+    });
 
   return (
     <div className="flex w-full min-w-0 gap-2">

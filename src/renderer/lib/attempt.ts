@@ -1,5 +1,4 @@
-import { toastError } from "@renderer/stores/toast-store";
-import { errorMessage } from "@shared/errors";
+import { toastFailure } from "@renderer/stores/toast-store";
 
 /** Runs something that the user began. A failure becomes an error toast and the answer false. */
 export async function attempt(action: () => Promise<unknown>): Promise<boolean> {
@@ -7,7 +6,7 @@ export async function attempt(action: () => Promise<unknown>): Promise<boolean> 
     await action();
     return true;
   } catch (error) {
-    toastError(errorMessage(error));
+    toastFailure(error);
     return false;
   }
 }

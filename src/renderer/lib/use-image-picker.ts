@@ -1,8 +1,9 @@
 // The three ways in which a processing page takes in images: a folder, several files, or a drop.
 
-import { toastError, toastFailure, toastSuccess } from "@renderer/stores/toast-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { ScanFolderResult } from "@shared/types";
 import { useRef, useState, useSyncExternalStore } from "react";
+import { attempt } from "./attempt";
 import { mergeSkippedInfo, type SkippedInfo, skippedInfoFrom } from "./intake";
 import { invoke, invokeLocal } from "./invoke";
 import {
@@ -94,7 +95,7 @@ export function useImagePicker<T extends { path: string }>(
   async function pick(choose: () => Promise<void>): Promise<void> {
     if (picking.current || refuses()) return;
     picking.current = true;
-    await choose().catch(toastFailure);
+    await attempt(choose);
     picking.current = false;
   }
 
@@ -114,7 +115,7 @@ export function useImagePicker<T extends { path: string }>(
     if (refuses()) return;
     const paths = Array.from(files, (file) => window.api.filePath(file)).filter(Boolean);
     if (paths.length === 0) return;
-    await takeIn({ mode: "drop", scan: scanPaths(paths, latest.current.scan) }).catch(toastFailure);
+    await attempt(() => takeIn({ mode: "drop", scan: scanPaths(paths, latest.current.scan) }));
   }
 
   const [actions] = useState(() => ({

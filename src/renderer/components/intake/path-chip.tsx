@@ -1,11 +1,11 @@
+import { attempt } from "@renderer/lib/attempt";
 import { invoke } from "@renderer/lib/invoke";
-import { toastFailure } from "@renderer/stores/toast-store";
 import { ArrowUpRight, Folder } from "lucide-react";
 
 /** A folder's name, which opens it in the file manager. */
 export function PathChip({ path, prefix }: { path: string; prefix?: string }) {
   const name = path.split(/[/\\]/).findLast(Boolean) ?? path;
-  const open = () => invoke("app:open-path", { path }).catch(toastFailure);
+  const open = () => attempt(() => invoke("app:open-path", { path }));
 
   return (
     <button

@@ -1,5 +1,6 @@
+import { attempt } from "@renderer/lib/attempt";
 import { invoke } from "@renderer/lib/invoke";
-import { toastError, toastFailure, toastSuccess } from "@renderer/stores/toast-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import { useEffect, useState } from "react";
 import { codeError, nextCodeSuggestion } from "./rules";
@@ -56,7 +57,7 @@ export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptio
   async function create(request: () => Promise<{ id: number }>, coverTarget?: CoverTarget): Promise<void> {
     if (creating) return;
     setCreating(true);
-    try {
+    await attempt(async () => {
       const { id } = await request();
       if (cover && coverTarget) {
         await saveCover(cover, coverTarget, id).catch((error) =>
@@ -65,20 +66,15 @@ export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptio
       }
       toastSuccess(`${noun}已创建`);
       onCreated(id);
-    } catch (error) {
-      toastFailure(error);
-    } finally {
-      setCreating(false);
-    }
+    });
+    setCreating(false);
   }
 
   async function pickCover(): Promise<void> {
-    try {
+    await attempt(async () => {
       const path = await invoke("dialog:pick-image", { title: `选择${noun}封面图` });
       if (path) setCover(path);
-    } catch (error) {
-      toastFailure(error);
-    }
+    });
   }
 
   return {

@@ -1,8 +1,8 @@
 import { IconArchive, IconCleanup, type IconComponent, IconEdit } from "@renderer/components/icons";
 import { Button } from "@renderer/components/ui";
+import { attempt } from "@renderer/lib/attempt";
 import { invoke } from "@renderer/lib/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
-import { toastFailure } from "@renderer/stores/toast-store";
 import { hasSettingsPage, openSettings } from "@renderer/stores/ui-store";
 import type { OnboardingIntent } from "@shared/ipc";
 import type { ComponentType } from "react";
@@ -95,10 +95,8 @@ function ArchiveActions() {
 /** Without a settings page, whoever skipped the folder at the first start has only this way to choose it. */
 async function chooseLibraryFolder(): Promise<void> {
   if (hasSettingsPage()) return openSettings("gallery", "location");
-  try {
+  await attempt(async () => {
     const libraryRoot = await invoke("dialog:pick-folder", { title: "选择图库文件夹" });
     if (libraryRoot) await useSettingsStore.getState().update({ libraryRoot });
-  } catch (error) {
-    toastFailure(error);
-  }
+  });
 }

@@ -1,7 +1,7 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
+import { attempt } from "@renderer/lib/attempt";
 import { invoke } from "@renderer/lib/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
-import { toastFailure } from "@renderer/stores/toast-store";
 import { hasSettingsPage } from "@renderer/stores/ui-store";
 import { useEffect, useState } from "react";
 
@@ -45,15 +45,12 @@ function useLibraryFolder(root: string) {
     };
   }, [root]);
 
-  const choose = async (libraryRoot: string) => {
-    try {
+  const choose = (libraryRoot: string) =>
+    attempt(async () => {
       await useSettingsStore.getState().update({ libraryRoot });
       // The same path may be chosen again once its drive is back, and the root then does not change.
       setCheck(await invoke("library:status"));
-    } catch (error) {
-      toastFailure(error);
-    }
-  };
+    });
 
   return { exists: check?.root === root ? check.exists : null, choose };
 }
