@@ -37,7 +37,7 @@ export function FolderPicker({
         title={value || undefined}
         onClick={value ? undefined : pick}
         className={clsx(
-          "flex h-8 min-w-0 flex-1 items-center gap-2 rounded-md border bg-sunken px-2.5",
+          "flex h-8 min-w-0 flex-1 items-center gap-2 rounded-md border border-gray-700/80 bg-sunken px-2.5",
           !value && "cursor-pointer",
         )}
       >

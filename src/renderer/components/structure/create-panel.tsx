@@ -51,7 +51,7 @@ export function CreatePanelFrame({
           {form.creating ? "创建中…" : `创建${form.noun}`}
         </Button>
       </div>
-      {footnote && <p className="text-xs text-gray-500">{footnote}</p>}
+      {footnote && <p className="text-xs break-keep text-gray-500 wrap-anywhere">{footnote}</p>}
     </section>
   );
 }
@@ -77,7 +77,7 @@ export function CoverNameAndCode({ form, codeHint, codeParts }: CoverNameAndCode
         <NameField form={form} />
         <div className="flex items-start gap-2">
           <CodeInput value={form.code} onChange={form.setCode} invalid={!!form.codeError} />
-          <p className="self-center text-2xs text-gray-500">{codeHint}</p>
+          <p className="self-center text-2xs break-keep text-gray-500 wrap-anywhere">{codeHint}</p>
         </div>
         <CodePreview parts={codeParts} />
         <CodeErrorLine form={form} />

@@ -55,7 +55,7 @@ export function GroupCreatePanel({
       <div className="flex flex-col gap-1">
         <CodeErrorLine form={form} />
         <CodePreview parts={[storeCode, categoryCode, form.code]} dropEmptyTail />
-        <p className="text-xs text-gray-500">
+        <p className="text-xs break-keep text-gray-500 wrap-anywhere">
           分组代号用于生成货号（例：A_T_DOG_000001 的 DOG）；留空则货号不带分组段，创建后不可修改。
         </p>
       </div>

@@ -3,7 +3,8 @@ import { clsx } from "clsx";
 import type { ComponentProps } from "react";
 
 const VARIANTS = {
-  primary: "bg-accent text-gray-950 shadow-control hover:bg-accent-hover disabled:text-white",
+  primary:
+    "bg-accent text-gray-950 shadow-control hover:bg-accent-hover disabled:bg-selected disabled:text-gray-500 disabled:shadow-none",
   secondary:
     "border border-gray-700/80 bg-raised text-gray-200 shadow-control hover:border-gray-600 hover:text-gray-100 aria-expanded:border-accent aria-expanded:text-accent",
   ghost:
@@ -36,7 +37,9 @@ export function Button({ variant, size, pill, className, ...props }: ButtonProps
 export function buttonClass({ variant = "secondary", size = "md", pill = false }: ButtonLook = {}): string {
   return clsx(
     "inline-flex shrink-0 items-center justify-center font-medium whitespace-nowrap transition-colors",
-    "disabled:pointer-events-none disabled:opacity-45",
+    "disabled:pointer-events-none",
+    // A disabled primary button often says what is going on, which could not be read if it were faded.
+    variant !== "primary" && "disabled:opacity-45",
     pill ? "rounded-full" : "rounded-md",
     VARIANTS[variant],
     variant === "link" ? "gap-1" : SIZES[size],
