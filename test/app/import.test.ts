@@ -159,6 +159,28 @@ it("does the same on a disk that is really full", async ({ skip }) => {
   expect(listFiles(root).filter((file) => !file.startsWith("inbox"))).toEqual(filesOf(2, 3));
 });
 
+it("keeps the old picture of a replacement that is killed before its commit, and finishes it next time", async () => {
+  const first = await startApp();
+  const { root, shops, sources } = await makeLibrary(first, { images: 1 });
+  await first.stop();
+  const folder = tempDir();
+  const replacement = await makeImage(join(folder, "A_T_DOG_000001.jpg"), { seed: 2 });
+  const params = { folder, ...shops[0].target, batchReplace: true };
+  const { userData } = first;
+  const killed = await startApp({ userData, env: faultyDisk({ crashAt: "A_T_DOG_000001.jpg" }).env });
+  await killed.request("import:run", params);
+  await killed.exited;
+
+  const app = await startApp({ userData });
+  const { taskId } = await app.request("import:run", params);
+
+  expect(await app.waitForTask(taskId)).toMatchObject({ result: { replaced: 1, failed: [] } });
+  const [image] = await detailsOf(app, shops[0]);
+  expect(readFileSync(image!.absolutePath)).toEqual(readFileSync(replacement));
+  const { entries } = await app.request("trash:list", {});
+  expect(entries.map(({ id }) => readFileSync(join(root, id)))).toContainEqual(readFileSync(sources[0]!));
+});
+
 it("scans dropped paths, and removes staging folders on request and at the next start", async () => {
   const first = await startApp();
   const folder = writeTree(tempDir(), { "a.png": "a", "meta.csv": "文件名" });

@@ -1,7 +1,10 @@
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { expect } from "vitest";
 import { tempDir } from "./temp";
+
+const PRELOAD = fileURLToPath(new URL("faulty-disk-preload.cjs", import.meta.url));
 
 /** Files are named by the end of their path. */
 export interface DiskFaults {
@@ -21,7 +24,7 @@ export function faultyDisk(faults: DiskFaults) {
   const resumeFile = `${pauseFile}-over`;
   return {
     env: {
-      NODE_OPTIONS: `--import=${new URL("faulty-disk-preload.mjs", import.meta.url)}`,
+      NODE_OPTIONS: `--require ${JSON.stringify(PRELOAD)}`,
       DISK_FAULTS: JSON.stringify({ ...faults, pauseFile, resumeFile }),
     },
     paused: () => expect.poll(() => existsSync(pauseFile), { timeout: 30_000 }).toBe(true),

@@ -54,13 +54,10 @@ export async function archiveFiles(
   ctx: TaskContext,
   summary: ImportSummary,
 ): Promise<void> {
-  const {
-    root,
-    target: { store, category, group },
-  } = options;
+  const { store, category, group } = options.target;
   await mkdir(libraryService.groupDir(store.code, category.code, group.name), { recursive: true });
 
-  await withIntake(root, async (intake) => {
+  await withIntake(options.root, async (intake) => {
     const archiver = new Archiver(options, intake, summary);
     const turns = workAhead(files, (file, stopped) => intake.receiveAhead(file, stopped));
     for await (const { item: file, index, prepared } of turns) {
@@ -83,8 +80,9 @@ class Archiver {
     let incoming: Incoming | null = null;
     try {
       incoming = await prepared;
-      if (!isInPlace(file, destination) && entryAt(destination.absPath))
+      if (!isInPlace(file, destination) && entryAt(destination.absPath)) {
         return this.leaveTakenPath(file, destination);
+      }
       if (ingestRepository.findByHash(file.hash)) {
         this.summary.skippedDuplicate++;
         return "跳过";
@@ -95,7 +93,7 @@ class Archiver {
       reportFailure(file, error, this.summary);
       return "入库";
     } finally {
-      await this.intake.discard(incoming);
+      this.intake.discard(incoming);
     }
   }
 
@@ -131,8 +129,7 @@ class Archiver {
   /** The content is known to be new, so no refusal means a duplicate: the disk is full, or the code taken. */
   private reportRefusal(file: HashedFile, error: unknown): void {
     if (error instanceof AppError) this.summary.failed.push({ file: file.filename, error: error.message });
-    else
-      reportFailure(file, new Error(`写入记录失败：${errorMessage(error)}`, { cause: error }), this.summary);
+    else reportFailure(file, new Error(`写入记录失败：${errorMessage(error)}`), this.summary);
   }
 
   private metaOf({ path, filename }: HashedFile): ImageMeta | undefined {

@@ -110,7 +110,7 @@ class Replacer {
       await storeVectorAndThumbnail(imageId, arrival, this.summary);
       return null;
     } finally {
-      await this.intake.discard(incoming);
+      this.intake.discard(incoming);
     }
   }
 }

@@ -1,14 +1,14 @@
 // Everything that a picture needs on its way into the archive and that does not depend on its turn.
 
 import { randomUUID } from "node:crypto";
-import { createReadStream } from "node:fs";
-import { mkdir, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { sharp } from "@main/lib/sharp";
 import { embeddingService } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
+import { removeQuietly } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
@@ -16,7 +16,6 @@ import type { ScannedFile } from "@shared/types";
 
 /** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
 const INTAKE_FOLDER = ".incoming";
-const COPY_CHUNK_BYTES = 1024 * 1024;
 /** Each holds a whole decoded picture in memory, and the cloud services ration their requests. */
 const EMBEDDINGS_AT_ONCE = 4;
 
@@ -73,23 +72,24 @@ export class Intake {
   async receive(file: HashedFile, stopped?: AbortSignal): Promise<Incoming> {
     const copyPath = join(this.folder, `${randomUUID()}.tmp`);
     try {
-      // Flushed, or after a power cut there could be a record whose file is empty.
-      await writeFile(copyPath, chunksOf(file.path), { flag: "wx", flush: true, signal: stopped });
-      await assertSameContent(copyPath, file);
+      const { hash, sizeBytes } = await hashService.copyAndDigest(file.path, copyPath);
+      if (hash !== file.hash || sizeBytes !== file.sizeBytes) {
+        throw new AppError("E_STATE", "文件在导入过程中被修改，未入库，请重新导入");
+      }
       const { width, height, format } = await sharp(copyPath).metadata();
 
       stopped?.throwIfAborted();
       const [thumbnail] = await Promise.allSettled([thumbnailService.render(copyPath)]);
       return { copyPath, width, height, format, thumbnail, vector: await this.embed(copyPath, stopped) };
     } catch (error) {
-      await removeCopies(copyPath);
+      removeQuietly(copyPath);
       throw error;
     }
   }
 
   /** Frees the space of a copy that was refused. One that has been moved into the archive stays there. */
-  async discard(incoming: Incoming | null): Promise<void> {
-    if (incoming) await removeCopies(incoming.copyPath);
+  discard(incoming: Incoming | null): void {
+    if (incoming) removeQuietly(incoming.copyPath);
   }
 
   private async embed(path: string, stopped?: AbortSignal): Promise<Incoming["vector"]> {
@@ -99,20 +99,10 @@ export class Intake {
   }
 }
 
-/** Opens the file only when it is read, so that a failure to open it has somebody to hear it. */
-async function* chunksOf(path: string): AsyncGenerator<Buffer> {
-  yield* createReadStream(path, { highWaterMark: COPY_CHUNK_BYTES });
-}
-
-async function assertSameContent(copyPath: string, { hash, sizeBytes }: HashedFile): Promise<void> {
-  const isSame = (await stat(copyPath)).size === sizeBytes && (await hashService.sha256(copyPath)) === hash;
-  if (!isSame) throw new AppError("E_STATE", "文件在导入过程中被修改，未入库，请重新导入");
-}
-
-async function removeCopies(path: string): Promise<void> {
+async function removeCopies(folder: string): Promise<void> {
   try {
-    await rm(path, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true });
   } catch (error) {
-    logWarn("MAIN", `[import] 临时副本清理失败 ${path}: ${errorMessage(error)}`);
+    logWarn("MAIN", `[import] 临时副本清理失败 ${folder}: ${errorMessage(error)}`);
   }
 }

@@ -1,0 +1,41 @@
+// The side of `faultyDisk` that runs in each thread of the application, before its code is loaded.
+
+const fs = require("node:fs");
+const { syncBuiltinESMExports } = require("node:module");
+const { setTimeout: sleep } = require("node:timers/promises");
+
+const { unreadable, fullAtBytes, pauseAt, crashAt, pauseFile, resumeFile } = JSON.parse(
+  process.env.DISK_FAULTS,
+);
+const { openSync, renameSync, writeFileSync } = fs;
+const { rename } = fs.promises;
+
+const isAt = (path, ending) => ending !== undefined && String(path).endsWith(ending);
+const systemError = (code, text) => Object.assign(new Error(`${code}: ${text}`), { code });
+
+fs.openSync = (path, ...rest) => {
+  if (isAt(path, unreadable)) throw systemError("EACCES", `permission denied, open '${path}'`);
+  return openSync(path, ...rest);
+};
+
+fs.writeFileSync = (file, ...rest) => {
+  if (typeof file === "number" && fs.fstatSync(file).size >= fullAtBytes) {
+    throw systemError("ENOSPC", "no space left on device, write");
+  }
+  writeFileSync(file, ...rest);
+};
+
+fs.promises.rename = async (source, target) => {
+  if (isAt(target, pauseAt)) {
+    fs.writeFileSync(pauseFile, "");
+    while (!fs.existsSync(resumeFile)) await sleep(5);
+  }
+  await rename(source, target);
+};
+
+fs.renameSync = (source, target) => {
+  renameSync(source, target);
+  if (isAt(target, crashAt)) process.kill(process.pid, "SIGKILL");
+};
+
+syncBuiltinESMExports();
