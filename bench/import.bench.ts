@@ -1,0 +1,94 @@
+import { appendFile, copyFile } from "node:fs/promises";
+import { availableParallelism } from "node:os";
+import { basename, join } from "node:path";
+import { openTestDb, useLibraryRoot } from "@kit/db";
+import { makeImage, seededRandom } from "@kit/images";
+import { installTestShell } from "@kit/shell";
+import { tempDir } from "@kit/temp";
+import { ImportTask } from "@main/modules/import/task";
+import { hashService } from "@main/services/hash";
+import { runWorkerPool, taskManager } from "@main/services/task";
+import { thumbnailService } from "@main/services/thumbnail";
+import sharp from "sharp";
+import { formatMs, heading, type Measurement, measure, report } from "./tools";
+
+const PICTURE_COUNT = 1000;
+/** Every size in every format. The pictures are copies of these, each with a few bytes of its own. */
+const DESIGN_COUNT = 40;
+const cores = availableParallelism();
+
+const folder = tempDir();
+const pictures = await makePictures();
+installTestShell();
+openTestDb({ groups: [{ id: 1 }] });
+useLibraryRoot();
+
+heading(`Import of 1,000 designs of 1,000 to 4,500 pixels on ${cores} cores`);
+report("read, hashed and copied", perSecond(await measureBareWork(false)));
+const limit = await measureBareWork(true);
+report("the limit: read, hashed, copied and shrunk to a thumbnail", perSecond(limit));
+
+const task = new ImportTask({ folder, storeId: 1, categoryId: 1, groupId: 1 });
+const run = await measure(() => taskManager.submit(task).promise);
+if (run.result.imported !== PICTURE_COUNT || run.result.thumbFailed)
+  throw new Error("The import was not whole");
+report("the import", perSecond(run));
+report("  of the limit", `${Math.round((100 * limit.totalMs) / run.totalMs)} %`, "aim: 80 %");
+report("  longest block of the main thread", formatMs(run.longestBlockMs), "aim: under 50 ms");
+
+function measureBareWork(withThumbnails: boolean) {
+  const target = tempDir();
+  // Two more than there are cores, because some of them are always waiting for the disk.
+  return measure(() =>
+    runWorkerPool(cores + 2, pictures, async (path) => {
+      const copy = join(target, basename(path));
+      await hashService.sha256(path);
+      await copyFile(path, copy);
+      if (withThumbnails) await thumbnailService.generate(copy, `${copy}.webp`);
+    }),
+  );
+}
+
+function perSecond({ totalMs }: Measurement<unknown>): string {
+  return `${Math.round((PICTURE_COUNT / totalMs) * 1000)} a second`;
+}
+
+async function makePictures(): Promise<string[]> {
+  const designFolder = tempDir();
+  const designs = await runWorkerPool(cores, numbersBelow(DESIGN_COUNT), (seed) =>
+    drawDesign(designFolder, seed),
+  );
+  return runWorkerPool(cores, numbersBelow(PICTURE_COUNT), async (number) => {
+    const design = designs[number % DESIGN_COUNT]!;
+    const path = join(folder, `${number}-${basename(design)}`);
+    await copyFile(design, path);
+    await appendFile(path, String(number));
+    return path;
+  });
+}
+
+/** Flat areas around a painted motif: flat areas alone would shrink to files that cost nothing to read. */
+async function drawDesign(designFolder: string, seed: number): Promise<string> {
+  const width = 1000 + 500 * (seed % 8);
+  const ground = await makeImage(join(designFolder, `ground-${seed}.png`), {
+    seed,
+    width,
+    alpha: seed % 5 === 0,
+  });
+  const random = seededRandom(seed);
+  const specks = Uint8Array.from({ length: 64 * 64 * 3 }, () => random() * 256);
+  const motif = await sharp(specks, { raw: { width: 64, height: 64, channels: 3 } })
+    .resize(Math.round(width / 3))
+    .png()
+    .toBuffer();
+
+  const path = join(designFolder, `${seed}.${["png", "jpg", "png", "jpg", "webp"][seed % 5]}`);
+  await sharp(ground)
+    .composite([{ input: motif }])
+    .toFile(path);
+  return path;
+}
+
+function numbersBelow(count: number): number[] {
+  return Array.from({ length: count }, (_, index) => index);
+}
