@@ -61,7 +61,7 @@ it("ships the examples in the development build only", async () => {
   async function hasExamples(part: "pages" | "pages-development"): Promise<boolean> {
     const assets = join(await built(part), part, "assets");
     const files = await Promise.all((await readdir(assets)).map((name) => readFile(join(assets, name))));
-    return files.some((file) => file.includes("Shared widgets"));
+    return files.some((file) => /Shared widgets|Taking in images|\.examples/.test(String(file)));
   }
 
   expect([await hasExamples("pages"), await hasExamples("pages-development")]).toEqual([false, true]);

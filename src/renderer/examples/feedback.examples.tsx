@@ -1,7 +1,9 @@
 import { NotificationCenter } from "@renderer/components/notification-center";
-import { TaskProgressItem } from "@renderer/components/tasks";
+import { TaskProgressCompact, TaskProgressItem, TaskProgressList } from "@renderer/components/tasks";
 import { Badge, Button, CountBadge, Loading, ProgressBar, Spinner, type Tone } from "@renderer/components/ui";
+import { RUN_STATUS_META } from "@renderer/lib/run-context";
 import { newRunningTask, type TrackedTask } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import { Example, type ExampleFamily } from "./example";
 
@@ -22,7 +24,10 @@ const TASKS: TrackedTask[] = [
 function Examples() {
   return (
     <>
-      <Example name="toastSuccess, toastInfo, toastError" note="The only way to report a result.">
+      <Example
+        name="toastSuccess, toastInfo, toastError, NotificationCenter"
+        note="The only way to report a result."
+      >
         <Button onClick={() => toastSuccess("店铺已创建")}>成功</Button>
         <Button onClick={() => toastInfo("检测到目录异常（2 项），建议前往图库执行同步盘点")}>提示</Button>
         <Button onClick={() => toastError("有长任务执行中，请等待完成或取消后再操作")}>错误</Button>
@@ -39,6 +44,13 @@ function Examples() {
         <CountBadge count={3} />
         <CountBadge count={12} />
       </Example>
+      <Example name="RUN_STATUS_META">
+        {Object.values(RUN_STATUS_META).map(({ label, chip }) => (
+          <span key={label} className={`rounded px-1.5 py-0.5 text-2xs font-medium ${chip}`}>
+            {label}
+          </span>
+        ))}
+      </Example>
       <Example name="ProgressBar, Spinner, Loading">
         <ProgressBar percent={42} label="下载" className="w-40" />
         <ProgressBar percent={null} label="扫描" className="w-40" />
@@ -54,6 +66,27 @@ function Examples() {
           </div>
         ))}
       </Example>
+      <Example name="TaskProgressList, TaskProgressCompact" note="They show the window's task store.">
+        <StoredTasks />
+      </Example>
+    </>
+  );
+}
+
+function StoredTasks() {
+  const hasTasks = useTaskStore((state) => Object.keys(state.tasks).length > 0);
+  const toggle = () =>
+    useTaskStore.setState({
+      tasks: Object.fromEntries(hasTasks ? [] : TASKS.map((task) => [task.taskId, task])),
+    });
+
+  return (
+    <>
+      <Button className="self-start" onClick={toggle}>
+        {hasTasks ? "Empty the store" : "Fill the store"}
+      </Button>
+      <TaskProgressList className="w-44" />
+      <TaskProgressCompact />
     </>
   );
 }

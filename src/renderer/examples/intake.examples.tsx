@@ -7,7 +7,7 @@ import {
   PreviewGrid,
   SkippedInfoTag,
 } from "@renderer/components/intake";
-import { TopBar } from "@renderer/components/top-bar";
+import { PageTitle, TopBar } from "@renderer/components/top-bar";
 import { Button, Spinner } from "@renderer/components/ui";
 import sampleImage from "@renderer/icon.svg";
 import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake";
@@ -43,7 +43,7 @@ function Examples() {
   return (
     <>
       <Example
-        name="useImagePicker, TopBar, PreviewGrid, DragOverlay"
+        name="useImagePicker, TopBar, PageTitle, PreviewGrid, DragOverlay"
         note="A whole intake: pick or drop real files."
       >
         <Intake />
@@ -120,7 +120,7 @@ function Intake() {
 
   return (
     <section aria-label="Intake" className="flex h-120 w-full flex-col rounded-lg border" {...dropTarget}>
-      <TopBar left="示例页面" right={actions} />
+      <TopBar left={<PageTitle>示例页面</PageTitle>} right={actions} />
       {items.length === 0 ? (
         <EmptyState onPickFolder={picker.pickFolder} onPickImages={picker.pickImages} />
       ) : (

@@ -40,7 +40,7 @@ function Examples() {
           <p className="px-5 pb-5 text-gray-400">按 Esc 或点击外部关闭。</p>
         </Dialog>
       </Example>
-      <Example name="Menu, Popover">
+      <Example name="Menu, MenuItem, Popover">
         <Menu trigger={<IconButton icon={Ellipsis} label="更多操作" />}>
           <MenuItem>重命名</MenuItem>
           <MenuItem disabled>合并到…</MenuItem>

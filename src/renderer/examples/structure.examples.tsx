@@ -2,6 +2,7 @@ import { FolderPicker } from "@renderer/components/folder-picker";
 import {
   CategoryCreatePanel,
   CodeInput,
+  CodePreview,
   CoverPicker,
   GroupCreatePanel,
   NumberField,
@@ -115,13 +116,14 @@ function FormPieces() {
   return (
     <>
       <Example
-        name="CoverPicker, CodeInput, NumberField"
+        name="CoverPicker, CodeInput, CodePreview, NumberField"
         note="No cover, busy, and a cover whose file is gone."
       >
         <CoverPicker path={null} {...cover} />
         <CoverPicker path={null} busy {...cover} />
         <CoverPicker path="/gone/cover.png" {...cover} />
         <CodeInput value={code} onChange={setCode} />
+        <CodePreview parts={["A", "T", code]} dropEmptyTail />
         <NumberField aria-label="像素" value={width} onChange={setWidth} />
       </Example>
       <Example name="FolderPicker">
