@@ -37,6 +37,8 @@ export const SETTING_KEYS = {
   lastRemoveBgOutputDir: "last_removebg_output_dir",
   /** Internal: "1" once all covers stored under absolute paths have moved into the library. */
   coversLegacyMigrated: "covers_legacy_migrated",
+  /** Internal, and only the start of a key: the last number of a deleted group, one row for each code. */
+  deletedGroupSeq: "deleted_group_seq",
   theme: "theme",
   serverModeEnabled: "server_mode_enabled",
   serverModePort: "server_mode_port",

@@ -1,6 +1,7 @@
 import { dbService } from "@main/services/db";
 import type { IpcArgs } from "@shared/ipc";
 import type { Group, GroupWithCount } from "@shared/types";
+import { resumeCountOf } from "./code-count-repo";
 import { PLACED_IMAGES } from "./placed-images";
 import {
   assertCodeFitsFilename,
@@ -44,12 +45,16 @@ export function getGroup(id: number): Group | null {
 export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
   const code = normCode(input.code);
   if (code) assertCodeFitsFilename(code);
-  const { lastInsertRowid } = withUniqueName(() =>
-    dbService.connection
-      .prepare("INSERT INTO groups (store_id, category_id, name, code, remark) VALUES (?, ?, ?, ?, ?)")
-      .run(input.storeId, input.categoryId, input.name, code, normText(input.remark)),
-  );
-  return requireGroup(Number(lastInsertRowid));
+  return dbService.transaction(() => {
+    const { lastInsertRowid } = withUniqueName(() =>
+      dbService.connection
+        .prepare("INSERT INTO groups (store_id, category_id, name, code, remark) VALUES (?, ?, ?, ?, ?)")
+        .run(input.storeId, input.categoryId, input.name, code, normText(input.remark)),
+    );
+    const id = Number(lastInsertRowid);
+    resumeCountOf(id);
+    return requireGroup(id);
+  });
 }
 
 /** A new name is for images yet to come: archived files stay in the folder where they are. */

@@ -1,6 +1,7 @@
 import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { ArchiveLevel } from "@shared/types";
+import { keepCountsOf } from "./code-count-repo";
 import { LEVEL_COLUMNS, PLACED_IMAGES } from "./placed-images";
 
 const LEVELS = {
@@ -27,6 +28,7 @@ function deleteEntity(level: ArchiveLevel, id: number): void {
   if (count > 0) throw new AppError("E_DB_HAS_IMAGES", `${noun}下仍有 ${count} 张图片（含复用），禁止删除`);
 
   dbService.transaction(() => {
+    keepCountsOf(level, id);
     deleteDanglingPlacements(level, id);
     deleteEntityPromptsOf(level, id);
     dbService.connection.prepare(`DELETE FROM ${table} WHERE id = ?`).run(id);

@@ -24,11 +24,16 @@ export class SeqService {
     count: number,
   ): number {
     const ownCounter = group.code ? group.id : CODELESS_GROUPS;
-    const highest = highestOf(db, storeId, categoryId, countersOf(db, storeId, categoryId, group));
+    const highest = this.highestForGroup(db, storeId, categoryId, group);
     this.advanceToAtLeast(db, storeId, categoryId, ownCounter, highest);
     const first = this.allocate(db, storeId, categoryId, ownCounter, count);
     this.advanceForGroup(db, storeId, categoryId, group, first + count - 1);
     return first;
+  }
+
+  /** The last number handed out or recorded for item codes of the group's form; 0 before the first. */
+  highestForGroup(db: Connection, storeId: number, categoryId: number, group: CountedGroup): number {
+    return highestOf(db, storeId, categoryId, countersOf(db, storeId, categoryId, group));
   }
 
   /** Records a number that was taken from a file name, so that later allocations stay above it. */

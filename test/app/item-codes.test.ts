@@ -1,0 +1,67 @@
+import { join } from "node:path";
+import { startApp, type TestApp } from "@kit/app";
+import { makeImage } from "@kit/images";
+import { importFolder, makeLibrary, type Shop } from "@kit/library";
+import { tempDir } from "@kit/temp";
+import { beforeEach, expect, it } from "vitest";
+
+let app: TestApp;
+let shop: Shop;
+
+// The one design of "A_T_DOG" is deleted, but its code may still be on sale. Store B takes the higher ids,
+// so that what is created anew does not get the id, and with it the counter, of what was deleted.
+beforeEach(async () => {
+  app = await startApp();
+  const { shops, images } = await makeLibrary(app, { storeCodes: ["A", "B"], images: 1 });
+  shop = shops[0];
+  await app.request("images:delete", { ids: images.map(({ id }) => id) });
+});
+
+async function createGroup({ storeId, categoryId }: Omit<Shop["target"], "groupId">, code = "DOG") {
+  const group = await app.request("groups:create", { storeId, categoryId, name: `新 ${code}`, code });
+  return { storeId, categoryId, groupId: group.id };
+}
+
+async function createCategory(storeId: number) {
+  const category = await app.request("categories:create", { storeId, name: "T恤", code: "T" });
+  return { storeId, categoryId: category.id };
+}
+
+async function importDesign(target: Shop["target"]): Promise<string[]> {
+  const folder = tempDir();
+  await makeImage(join(folder, "new.png"), { seed: 99 });
+  return (await importFolder(app, folder, { ...shop, target })).importedNames;
+}
+
+it("counts on in a group that takes the code of a deleted one", async () => {
+  await app.request("groups:delete", { id: shop.group.id });
+
+  expect(await importDesign(await createGroup(shop.target))).toEqual(["A_T_DOG_000002"]);
+});
+
+it("counts on in a group that was still unused when the other one of its code was deleted", async () => {
+  const twin = await createGroup(shop.target);
+  await app.request("groups:delete", { id: shop.group.id });
+
+  expect(await importDesign(twin)).toEqual(["A_T_DOG_000002"]);
+});
+
+it("counts on in a category that takes the code of a deleted one", async () => {
+  await app.request("categories:delete", { id: shop.category.id });
+
+  const target = await createGroup(await createCategory(shop.store.id));
+
+  expect(await importDesign(target)).toEqual(["A_T_DOG_000002"]);
+});
+
+it.each([
+  ["DOG", "A_T_DOG_000002"],
+  ["CAT", "A_T_CAT_000001"],
+])("gives the group %s of a store that is set up again the code %s", async (groupCode, itemCode) => {
+  await app.request("stores:delete", { id: shop.store.id });
+
+  const store = await app.request("stores:create", { name: "重开的店" });
+  const target = await createGroup(await createCategory(store.id), groupCode);
+
+  expect(await importDesign(target)).toEqual([itemCode]);
+});
