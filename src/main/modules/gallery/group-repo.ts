@@ -1,6 +1,8 @@
 import { dbService } from "@main/services/db";
+import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { Group, GroupWithCount } from "@shared/types";
+import { getCategory } from "./category-repo";
 import { resumeCountOf } from "./code-count-repo";
 import { PLACED_IMAGES } from "./placed-images";
 import {
@@ -45,6 +47,9 @@ export function getGroup(id: number): Group | null {
 export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
   const code = normCode(input.code);
   if (code) assertCodeFitsFilename(code);
+  // The id of a deleted category may have gone to one of another store.
+  if (getCategory(input.categoryId)?.storeId !== input.storeId)
+    throw new AppError("E_DB_NOT_FOUND", "品类不存在");
   return dbService.transaction(() => {
     const { lastInsertRowid } = withUniqueName(() =>
       dbService.connection

@@ -51,6 +51,9 @@ function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveH
   const store = galleryRepository.getStore(storeId);
   const category = galleryRepository.getCategory(categoryId);
   const group = galleryRepository.getGroup(groupId);
-  if (!store || !category || !group) throw new AppError("E_DB_NOT_FOUND", "店铺/品类/分组不存在");
+  // The ids of deleted ones are given out again, so a page's earlier choice may by now span two stores.
+  if (!store || category?.storeId !== storeId || group?.categoryId !== categoryId) {
+    throw new AppError("E_DB_NOT_FOUND", "店铺/品类/分组不存在");
+  }
   return { store, category, group };
 }
