@@ -3,7 +3,7 @@ import { layoutFaults, WINDOWS } from "@kit/layout";
 import { installTinyModel } from "@kit/models";
 import { openPage } from "@kit/page";
 import { tempDir } from "@kit/temp";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 
 /** To the tiny model the demo's blue picture is very like the green one, somewhat like the violet one. */
@@ -125,6 +125,8 @@ it("fits long names in every window, and brings in more rows as they are scrolle
     await page.setViewportSize(size);
     await page.emulateMedia({ colorScheme });
     expect(await layoutFaults(page)).toEqual([]);
+    const rowsAbove = [await topOf(page.getByLabel("新标签名称")), await topOf(page.getByRole("searchbox"))];
+    expect(rowsAbove).toContain(await topOf(page.getByRole("button", { name: /AI 自动打标/ })));
   }
 
   await page.getByText("50 / 120 个标签").waitFor();
@@ -166,6 +168,10 @@ async function runAi({ strictness, applied }: { strictness: string; applied: num
   await page.getByRole("slider").fill(strictness);
   await press("对全库跑 AI 打标");
   await page.getByText(`扫描 4 张，新增 ${applied} 条 AI 标签`).waitFor();
+}
+
+async function topOf(control: Locator): Promise<number> {
+  return (await control.boundingBox())!.y;
 }
 
 function focusedName(): Promise<string | undefined> {

@@ -126,7 +126,7 @@ function ModelNotes({ capability }: Pick<AiPanelProps, "capability">) {
   const languages = zhSupported ? "当前模型支持中文" : "当前模型只认英文描述";
   const isCloud = capability?.available && capability.modelId.startsWith("cloud-");
   return (
-    <div className="border-t pt-3 text-xs text-gray-400">
+    <div className="border-t pt-3 text-xs text-pretty text-gray-400">
       <p>
         {textAvailable
           ? `一句话教法：给标签写一句画面描述，没有示例图也能参与打标 （${languages}）。 手动贴过 1 张图后自动升级为更准的示例教法。`

@@ -1,5 +1,4 @@
 import { SegmentedControl, Select, TextField } from "@renderer/components/ui";
-import type { ReactNode } from "react";
 import type { LabelQuery, SortKey } from "./rules";
 
 const FILTERS = [
@@ -19,13 +18,11 @@ interface FilterBarProps {
   onChange: (change: Partial<LabelQuery>) => void;
   shownCount: number;
   labelCount: number;
-  /** Stands at the right end. */
-  children: ReactNode;
 }
 
-export function FilterBar({ query, onChange, shownCount, labelCount, children }: FilterBarProps) {
+export function FilterBar({ query, onChange, shownCount, labelCount }: FilterBarProps) {
   return (
-    <div className="flex flex-wrap items-center gap-2">
+    <div className="flex items-center gap-2">
       <SegmentedControl
         label="筛选"
         options={FILTERS}
@@ -34,7 +31,7 @@ export function FilterBar({ query, onChange, shownCount, labelCount, children }:
       />
       <TextField
         type="search"
-        className="w-32 xl:w-52"
+        className="max-w-52 min-w-0 flex-1"
         aria-label="按名称搜索"
         placeholder="按名称搜索…"
         value={query.search}
@@ -51,10 +48,9 @@ export function FilterBar({ query, onChange, shownCount, labelCount, children }:
           </option>
         ))}
       </Select>
-      <span className="mr-auto pl-1 text-xs text-gray-500 tabular-nums">
+      <span className="shrink-0 pl-1 text-xs text-gray-500 tabular-nums">
         {shownCount} / {labelCount} 个标签
       </span>
-      {children}
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { TopBar } from "@renderer/components/top-bar";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { textModeCtx } from "@shared/label-terms";
 import type { Label } from "@shared/types";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { AiPanel, AiPanelToggle } from "./ai-panel";
 import { CreateForm } from "./create-form";
 import { FilterBar } from "./filter-bar";
@@ -36,14 +36,24 @@ export function LabelsPage() {
             标签与「店铺→品类→分组」互不相干：分组管归档位置，标签管跨组属性。多数标签手动维护即可；
             画面内容类标签可以让 AI 自动给相似图片贴标——教它一次，后面它自己干。
           </p>
-          <CreateForm onCreate={(name) => actions.create(name, showNewLabel)} />
-          <FilterBar query={query} onChange={changeQuery} shownCount={rows.length} labelCount={labels.length}>
-            <AiPanelToggle
-              summary={describeReadiness(labels, textMode)}
-              open={isAiPanelOpen}
-              onOpenChange={setAiPanelOpen}
-            />
-          </FilterBar>
+          <Toolbar
+            create={<CreateForm onCreate={(name) => actions.create(name, showNewLabel)} />}
+            filters={
+              <FilterBar
+                query={query}
+                onChange={changeQuery}
+                shownCount={rows.length}
+                labelCount={labels.length}
+              />
+            }
+            aiToggle={
+              <AiPanelToggle
+                summary={describeReadiness(labels, textMode)}
+                open={isAiPanelOpen}
+                onOpenChange={setAiPanelOpen}
+              />
+            }
+          />
           <AiPanel open={isAiPanelOpen} settings={settings} capability={capability} actions={actions} />
           {rows.length > 0 ? (
             <LabelList rows={rows} labels={labels} textMode={textMode} editors={editors} actions={actions} />
@@ -53,6 +63,17 @@ export function LabelsPage() {
           {remaining > 0 && <ShowMore remaining={remaining} onShowMore={showMore} />}
         </div>
       </div>
+    </div>
+  );
+}
+
+/** The toggle stands beside the filters. A small window has room for it only beside the form above them. */
+function Toolbar({ create, filters, aiToggle }: Record<"create" | "filters" | "aiToggle", ReactNode>) {
+  return (
+    <div className="grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 gap-y-3">
+      {create}
+      <div className="col-span-2 xl:col-span-1 xl:col-start-1">{filters}</div>
+      <div className="col-start-2 row-start-1 flex xl:row-start-2">{aiToggle}</div>
     </div>
   );
 }
