@@ -111,9 +111,10 @@ function ClearAiButton({ disabled, onClear }: { disabled: boolean; onClear: () =
         open={isConfirming}
         danger
         title="清除全部 AI 标签"
-        confirmText="清除"
+        confirmText={clearing.isPending ? "清除中…" : "清除"}
         onConfirm={clearing.start}
-        onCancel={() => setConfirming(false)}
+        // Once begun it cannot be called off, and a run must not start in the middle of it.
+        onCancel={() => clearing.isPending || setConfirming(false)}
       >
         将删除所有 AI 来源的标签（手动标签保留）。之后可重新跑 AI 打标。
       </ConfirmDialog>

@@ -162,6 +162,21 @@ describe("the AI panel", () => {
     expect(usePageDirtyStore.getState().dirty.labels).toBe(false);
   });
 
+  it("stays in its dialog for as long as the clearing takes", async () => {
+    const cleared = deferred();
+    await openPage([DOG], { "labels:ai-clear": () => cleared.promise });
+    await press(/AI 自动打标/);
+    await press("清除全部 AI 标签");
+
+    await press("清除");
+    await press("取消");
+    screen.getByRole("button", { name: "清除中…" });
+
+    await act(async () => cleared.resolve(3));
+    expect(screen.queryByRole("dialog")).toBeNull();
+    expect(toastsShown()).toEqual(["success: 已清除 3 条 AI 标签"]);
+  });
+
   it("puts a moved slider back at the next load, but not after a run that was refused", async () => {
     await openPage([DOG], { "labels:set-settings": refuse });
     await press(/AI 自动打标/);
