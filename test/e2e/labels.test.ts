@@ -30,7 +30,8 @@ it("creates, renames, merges and deletes labels", async () => {
   await openLabels();
 
   await page.getByPlaceholder("新标签名称").fill("出单");
-  await page.keyboard.press("Enter");
+  await press("新建标签");
+  await expect.poll(focusedName, { timeout: 10_000 }).toBe("新标签名称");
   await row("出单").getByText("纯手动").click();
   await press("保存");
   await row("出单").getByRole("button", { name: "教 AI" }).waitFor();

@@ -1,4 +1,5 @@
 import { Button, TextField } from "@renderer/components/ui";
+import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
 import { usePending } from "@renderer/lib/use-pending";
 import { useState } from "react";
 import { InlineForm } from "./inline-form";
@@ -8,10 +9,13 @@ export function CreateForm({ onCreate }: { onCreate: (name: string) => Promise<b
   const creation = usePending(async () => {
     if (await onCreate(name.trim())) setName("");
   });
+  // The button loses the focus when it is disabled.
+  const field = useFocusOnClose<HTMLInputElement>(creation.isPending);
 
   return (
     <InlineForm className="flex gap-2" onSubmit={creation.start}>
       <TextField
+        ref={field}
         className="max-w-80"
         aria-label="新标签名称"
         placeholder="新标签名称，回车创建"
