@@ -1,3 +1,5 @@
+import { collectInSlices } from "@main/lib/time-slice";
+import { galleryRepository, type ImageBasic } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/remote-connection";
 import { dbService } from "@main/services/db";
 import { embeddingService, forgetOtherSpecVersion, storeSpecVersion } from "@main/services/embedding";
@@ -7,7 +9,6 @@ import { logInfo, logWarn } from "@main/services/logger";
 import type { Task, TaskContext } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { errorMessage } from "@shared/errors";
-import { type ImageToEmbed, rebuildRepository } from "./repository";
 
 const EMBED_BATCH = 8;
 
@@ -39,7 +40,8 @@ export async function rebuildGalleryVectors(
   const target = embeddingService.getSpecVersion();
   forgetOtherSpecVersion(target);
 
-  const total = includePending || vectorStore.count() > 0 ? rebuildRepository.countImages(includePending) : 0;
+  const images = await listImagesToRebuild(includePending);
+  const total = images.length;
   if (total === 0) {
     storeSpecVersion(target);
     return { rebuilt: 0, failed: 0, total, specVersion: target };
@@ -48,9 +50,9 @@ export async function rebuildGalleryVectors(
   const run = new RebuildRun(target, libraryService.existingRoot());
   logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${target}，共 ${total} 张`);
   ctx.progress(0, total, "准备重建图库向量…");
-  for (const batch of batchesOfImages(includePending)) {
+  for (let start = 0; start < total; start += EMBED_BATCH) {
     ctx.throwIfCancelled();
-    await run.rebuildBatch(batch, ctx);
+    await run.rebuildBatch(images.slice(start, start + EMBED_BATCH), ctx);
     const done = run.rebuilt + run.failed;
     ctx.progress(done, total, `重建图库向量 ${done}/${total}`);
   }
@@ -66,14 +68,10 @@ function assertCanEmbedLibrary(): void {
   }
 }
 
-function* batchesOfImages(includePending: boolean): Iterable<ImageToEmbed[]> {
-  for (let lastId = -1; ; ) {
-    const batch = rebuildRepository.listImagesAfter(lastId, includePending, EMBED_BATCH);
-    const last = batch.at(-1);
-    if (!last) return;
-    yield batch;
-    lastId = last.id;
-  }
+async function listImagesToRebuild(includePending: boolean): Promise<ImageBasic[]> {
+  if (!includePending && vectorStore.count() === 0) return [];
+  const images = await collectInSlices(galleryRepository.listAllImagesBasic());
+  return images.filter(({ vectorStatus }) => includePending || vectorStatus === "ok");
 }
 
 class RebuildRun {
@@ -86,7 +84,7 @@ class RebuildRun {
     private readonly root: string,
   ) {}
 
-  async rebuildBatch(batch: ImageToEmbed[], ctx: TaskContext): Promise<void> {
+  async rebuildBatch(batch: ImageBasic[], ctx: TaskContext): Promise<void> {
     try {
       await this.embedAndStore(batch);
     } catch {
@@ -113,7 +111,7 @@ class RebuildRun {
     if (failed > 0) logWarn("MAIN", `[embedding] ${failed} 张向量重建失败已转待计算，可由同步盘点补齐`);
   }
 
-  private async embedAndStore(images: ImageToEmbed[]): Promise<void> {
+  private async embedAndStore(images: ImageBasic[]): Promise<void> {
     const paths = images.map(({ filePath }) => this.absPathOf(filePath));
     const { vectors, specVersion } = await embeddingService.embedFilesWithVersion(paths);
     if (specVersion !== this.target) this.metOtherModel = true;
@@ -135,7 +133,7 @@ class RebuildRun {
     return path;
   }
 
-  private leavePending({ id }: ImageToEmbed, error: unknown): void {
+  private leavePending({ id }: ImageBasic, error: unknown): void {
     // When the drive or the model has gone, the image is not at fault, and all the rest would follow it.
     assertRootExists(this.root);
     assertCanEmbedLibrary();

@@ -1,10 +1,12 @@
 import { join } from "node:path";
 import { dbService } from "@main/services/db";
 import type { LabelCountsQuery } from "@shared/ipc";
-import type { ImageListItem, LabelCount, ListImagesQuery, Page } from "@shared/types";
+import type { ImageListItem, ImageRecord, LabelCount, ListImagesQuery, Page } from "@shared/types";
 import { buildListImageClause, type ImageQuery, orderOf } from "./image-filter";
 import { localRoot, thumbCtx, thumbPathFor } from "./image-paths";
 import { type Scope, scopeCondition } from "./placed-images";
+
+export type ImageBasic = Pick<ImageRecord, "id" | "filePath" | "vectorStatus" | "unavailable">;
 
 type ListItemRow = Omit<ImageListItem, "thumbPath"> & { storeId: number; categoryId: number };
 
@@ -78,4 +80,11 @@ export function listAbsolutePaths(ids: readonly number[]): { id: number; path: s
       FROM json_each(?) wanted LEFT JOIN images i ON i.id = wanted.value ORDER BY wanted.key`)
     .all(JSON.stringify(ids))
     .map(({ id, path }) => ({ id, path: root && path ? join(root, path) : path }));
+}
+
+/** By rising id, and read as the caller goes on: all rows of a large library at once would block. */
+export function listAllImagesBasic(): Iterable<ImageBasic> {
+  return dbService.connection.readInPages(`
+    SELECT id, file_path AS filePath, vector_status AS vectorStatus, unavailable FROM images
+    WHERE id > ? ORDER BY id LIMIT ?`);
 }

@@ -3,6 +3,8 @@ import type Database from "better-sqlite3";
 /** Far above the number of fixed statements; only SQL that is put together from filters can reach it. */
 const MAX_CACHED_STATEMENTS = 500;
 
+const PAGE_SIZE = 1000;
+
 /**
  * The open database as repositories see it. `prepare` compiles each SQL text once, so a method can state
  * its SQL where it runs it and needs no cache of its own.
@@ -19,6 +21,19 @@ export class Connection {
   /** `Params` is a tuple for "?" placeholders, or one record for named ones. */
   prepare<Params extends object = unknown[], Row = unknown>(sql: string): Statement<Bound<Params>, Row> {
     return new Statement((this.compiled.get(sql) ?? this.compile(sql)) as Database.Statement<unknown[], Row>);
+  }
+
+  /**
+   * Reads page by page as the caller goes on, who may therefore pause and write. The statement takes the
+   * last id read and the page's size: "… WHERE id > ? ORDER BY id LIMIT ?".
+   */
+  *readInPages<Row extends { id: number }>(sql: string): Iterable<Row> {
+    let lastId: number | undefined = Number.MIN_SAFE_INTEGER;
+    while (lastId !== undefined) {
+      const page: Row[] = this.prepare<[number, number], Row>(sql).all(lastId, PAGE_SIZE);
+      yield* page;
+      lastId = page[PAGE_SIZE - 1]?.id;
+    }
   }
 
   exec(script: string): void {

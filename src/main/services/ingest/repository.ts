@@ -14,8 +14,6 @@ import type {
   StoreCategoryPair,
 } from "./records";
 
-const PAGE_SIZE = 1000;
-
 type Slot = [storeId: number, categoryId: number, groupId: number, seq: number];
 
 /** The records of archived images and their home placements. Files are the callers' business. */
@@ -187,14 +185,14 @@ export class IngestRepository {
 
   /** In the order of the ids. Read page by page as the caller goes on, who may therefore pause and write. */
   listAllImagesLite(): Iterable<ImageLiteRow> {
-    return this.readInPages(`
+    return this.dbService.connection.readInPages(`
       SELECT id, store_id, category_id, group_id, seq, name, file_path, file_hash, original_filename
       FROM images WHERE id > ? ORDER BY id LIMIT ?`);
   }
 
   /** Read like `listAllImagesLite`. */
   listPendingVectorImages(): Iterable<PendingVectorRow> {
-    return this.readInPages(`
+    return this.dbService.connection.readInPages(`
       SELECT id, name, file_path FROM images WHERE id > ? AND vector_status = 'pending' ORDER BY id LIMIT ?`);
   }
 
@@ -251,17 +249,6 @@ export class IngestRepository {
           image_id = :imageId, image_name = :name, code = :name,
           origin = 'import', status = 'active', orphaned_at = NULL`)
       .run({ imageId, name, storeId, categoryId, groupId, seq });
-  }
-
-  private *readInPages<Row extends { id: number }>(sql: string): Iterable<Row> {
-    let lastId: number | undefined = Number.MIN_SAFE_INTEGER;
-    while (lastId !== undefined) {
-      const page: Row[] = this.dbService.connection
-        .prepare<[number, number], Row>(sql)
-        .all(lastId, PAGE_SIZE);
-      yield* page;
-      lastId = page[PAGE_SIZE - 1]?.id;
-    }
   }
 }
 
