@@ -35,6 +35,7 @@ it("creates a store, a category and a group, and offers them with their covers",
   await store.getByLabel("代号").fill("a");
   await store.getByText("创建店铺").click();
   await page.getByRole("alert").getByText("已存在").waitFor();
+  await store.locator("button:focus", { hasText: "创建店铺" }).waitFor();
   await page.getByRole("alert").getByLabel("关闭提示").click();
   await store.getByLabel("代号").fill("hf");
   await store.getByText("创建店铺").click();

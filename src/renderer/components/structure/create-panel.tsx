@@ -1,4 +1,5 @@
 import { Button, formCardCls, TextArea, TextField } from "@renderer/components/ui";
+import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
 import type { KeyboardEventHandler, ReactNode } from "react";
 import { CoverPicker } from "./cover-picker";
 import { CodeInput, CodePreview } from "./fields";
@@ -24,6 +25,8 @@ export function CreatePanelFrame({
   onCancel,
   children,
 }: CreatePanelFrameProps) {
+  // The button loses the focus while it is disabled, and after a refusal the panel is still there.
+  const createButton = useFocusOnClose<HTMLButtonElement>(form.creating);
   return (
     <section
       aria-label={`新建${form.noun}`}
@@ -47,7 +50,13 @@ export function CreatePanelFrame({
         <Button className="min-w-16" onClick={() => onCancel()}>
           取消
         </Button>
-        <Button variant="primary" className="min-w-22" disabled={form.creating} onClick={onCreate}>
+        <Button
+          ref={createButton}
+          variant="primary"
+          className="min-w-22"
+          disabled={form.creating}
+          onClick={onCreate}
+        >
           {form.creating ? "创建中…" : `创建${form.noun}`}
         </Button>
       </div>
