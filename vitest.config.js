@@ -28,7 +28,11 @@ export default defineConfig({
       }),
       project("pages", { include: ["src/renderer/**/*.test.{ts,tsx}"], environment: "happy-dom" }),
       project("app", { include: ["test/app/**/*.test.ts"], ...withBuiltApp }),
-      project("e2e", { include: ["test/e2e/**/*.test.ts"], ...withBuiltApp }),
+      project("e2e", {
+        include: ["test/e2e/**/*.test.ts"],
+        expect: { poll: { timeout: 20_000 } },
+        ...withBuiltApp,
+      }),
     ],
   },
 });

@@ -28,7 +28,6 @@ async function showExamples(page: Page) {
 
 const click = (area: Page | Locator, name: string) => area.getByRole("button", { name }).click();
 const cardTitles = (page: Page) => page.locator("[data-page=home] h2").allTextContents();
-const SLOW = { timeout: 20_000 };
 
 it("leads through onboarding to a library with a first store, and does not ask again", async () => {
   const { app, page } = await startForTheFirstTime({ build: "development" });
@@ -40,7 +39,7 @@ it("leads through onboarding to a library with a first store, and does not ask a
   await click(page, "开始使用");
 
   await page.getByText("准备就绪，欢迎使用 Gravomi！").waitFor();
-  await expect.poll(() => cardTitles(page), SLOW).toEqual(["归档编货号", "素材清理", "图片加工"]);
+  await expect.poll(() => cardTitles(page)).toEqual(["归档编货号", "素材清理", "图片加工"]);
   await page.getByRole("button", { name: "打开图库" }).waitFor();
 
   const picker = await showExamples(page);
@@ -53,7 +52,7 @@ it("leads through onboarding to a library with a first store, and does not ask a
   await app.stop();
   const restarted = await startApp({ userData: app.userData });
   const nextPage = await openPage(restarted);
-  await expect.poll(() => cardTitles(nextPage), SLOW).toEqual(["归档编货号", "素材清理", "图片加工"]);
+  await expect.poll(() => cardTitles(nextPage)).toEqual(["归档编货号", "素材清理", "图片加工"]);
   expect(await restarted.request("library:status")).toEqual({ configured: true, exists: true, root });
   expect(await restarted.request("stores:list")).toMatchObject([{ name: "小狗杂货铺", code: "A" }]);
 });
@@ -88,10 +87,10 @@ it("can be gone through with the keyboard alone", async () => {
   await press("Tab", "Tab", "Enter");
   await page.getByText("✓ 文件夹有效").waitFor();
   await press("Tab", "Tab", "Tab", "Enter");
-  await expect.poll(app.shell.opened, SLOW).toEqual([{ kind: "link", target: MANUAL_URL }]);
+  await expect.poll(app.shell.opened).toEqual([{ kind: "link", target: MANUAL_URL }]);
   await press("Shift+Tab", "Enter");
 
-  await expect.poll(() => cardTitles(page), SLOW).toEqual(["图片加工", "素材清理", "归档编货号"]);
+  await expect.poll(() => cardTitles(page)).toEqual(["图片加工", "素材清理", "归档编货号"]);
 });
 
 it.each(WINDOWS)("fits $size.width × $size.height, $colorScheme, and holds still", async (options) => {

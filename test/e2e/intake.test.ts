@@ -6,8 +6,6 @@ import { dropFiles, openPage } from "@kit/page";
 import { tempDir } from "@kit/temp";
 import { expect, it } from "vitest";
 
-const PATIENTLY = { timeout: 20_000 };
-
 async function openIntake() {
   const app = await startApp();
   const page = await openPage(app, { build: "development", hash: "#/examples" });
@@ -33,7 +31,7 @@ it("takes in pictures by folder, by drop and by dialog", async () => {
   await page.getByText("示例：已载入 2 张图片").waitFor();
   await card("design-0002.png").locator("img").waitFor();
   await intake.getByRole("button", { name: /^在文件夹中打开/ }).click();
-  await expect.poll(app.shell.opened, PATIENTLY).toEqual([{ kind: "folder", target: folder }]);
+  await expect.poll(app.shell.opened).toEqual([{ kind: "folder", target: folder }]);
 
   await dropFiles(intake, [first!, loose, join(folder, "notes.txt")]);
   await intake.getByText("累计跳过 2 个").waitFor();

@@ -1,7 +1,7 @@
-import { startApp, type TestApp } from "@kit/app";
+import { startApp } from "@kit/app";
 import { makeImages } from "@kit/images";
 import { layoutFaults, WINDOWS } from "@kit/layout";
-import { makeLibrary, type Shop } from "@kit/library";
+import { importFolder, makeLibrary } from "@kit/library";
 import { openPage, type PageOptions } from "@kit/page";
 import { tempDir } from "@kit/temp";
 import type { Page } from "playwright-core";
@@ -21,27 +21,32 @@ async function goTo(page: Page, title: string): Promise<void> {
   await page.getByRole("heading", { name: title, exact: true }).waitFor();
 }
 
-/** Pictures enough for the task to be seen running. */
-async function startImport(app: TestApp, { target }: Shop): Promise<void> {
-  const folder = tempDir();
-  await makeImages(folder, 300);
-  await app.request("import:run", { folder, ...target });
+/** Notes every text that these elements show from now on: a look from outside could miss a short one. */
+async function recordTexts(page: Page, selector: string): Promise<() => Promise<string>> {
+  const texts = await page.evaluateHandle((selector) => {
+    const seen = new Set<string | null>();
+    for (const element of document.querySelectorAll(selector)) {
+      const observer = new MutationObserver(() => seen.add(element.textContent));
+      observer.observe(element, { childList: true, characterData: true, subtree: true });
+    }
+    return seen;
+  }, selector);
+  return () => texts.evaluate((seen) => [...seen].join("\n"));
 }
 
 const isDark = (page: Page) => page.evaluate(() => document.documentElement.classList.contains("dark"));
 
 it("shows a task's progress in the sidebar and its end in a toast", async () => {
   const { app, page, shop } = await openWindow();
-  const tasks = page.getByRole("region", { name: "任务进度" });
-  const progressSeen = tasks
-    .filter({ hasText: /1 个任务运行中.*入库.*运行中 \d+%/ })
-    .waitFor({ timeout: 50_000 });
+  const texts = await recordTexts(page, "aside, [aria-live]");
+  const folder = tempDir();
+  await makeImages(folder, 60);
 
-  await startImport(app, shop);
+  await importFolder(app, folder, shop);
 
-  await progressSeen;
-  await page.getByRole("status").getByText("入库任务已完成").waitFor({ timeout: 50_000 });
-  expect(await tasks.count()).toBe(0);
+  await expect.poll(texts).toContain("入库任务已完成");
+  expect(await texts()).toMatch(/1 个任务运行中入库运行中 \d+%/);
+  expect(await page.getByRole("region", { name: "任务进度" }).count()).toBe(0);
 });
 
 it("shows a failed request as an error toast with the system's sentence, and keeps it on record", async () => {
