@@ -11,7 +11,7 @@ import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import type { ImportSummary, ScannedFile } from "@shared/types";
 import { type Destination, destinationOf, storeVectorAndThumbnail } from "./destination";
-import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
+import { clearIntake, type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
 import { swapImage } from "./swap";
@@ -35,6 +35,7 @@ export async function runBatchReplace(
   summary: ImportSummary,
 ): Promise<ImportSummary> {
   const root = libraryService.existingRoot();
+  await clearIntake(root);
   const { files } = await libraryService.scanImages(folder);
   summary.total = files.length;
   if (files.length === 0) return summary;

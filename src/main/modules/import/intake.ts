@@ -37,13 +37,21 @@ export interface Incoming {
 /** Gives `use` an intake, and leaves nothing of it in the library afterwards. */
 export async function withIntake(root: string, use: (intake: Intake) => Promise<void>): Promise<void> {
   const folder = join(root, INTAKE_FOLDER);
-  // What a crash left here are only copies: their sources were never touched.
-  await removeCopies(folder);
   await mkdir(folder, { recursive: true });
   try {
     await use(new Intake(folder));
   } finally {
-    await removeCopies(folder);
+    await clearIntake(root);
+  }
+}
+
+/** Also for what a crash left, which may be gigabytes. They are only copies: no source is ever touched. */
+export async function clearIntake(root: string): Promise<void> {
+  const folder = join(root, INTAKE_FOLDER);
+  try {
+    await rm(folder, { recursive: true, force: true });
+  } catch (error) {
+    logWarn("MAIN", `[import] 临时副本清理失败 ${folder}: ${errorMessage(error)}`);
   }
 }
 
@@ -96,13 +104,5 @@ export class Intake {
     if (!this.canEmbed) return null;
     const embedding = this.whenModelIsFree(() => embeddingService.embedFile(path), stopped);
     return (await Promise.allSettled([embedding]))[0];
-  }
-}
-
-async function removeCopies(folder: string): Promise<void> {
-  try {
-    await rm(folder, { recursive: true, force: true });
-  } catch (error) {
-    logWarn("MAIN", `[import] 临时副本清理失败 ${folder}: ${errorMessage(error)}`);
   }
 }

@@ -237,6 +237,16 @@ it("asks for room for the new files only, before it reserves a number", async ()
   expect(counters()).toEqual([1]);
 });
 
+it("does not count the copies that a killed run left against the free space", async () => {
+  await makeImages(folder, 1);
+  writeTree(root, { ".incoming/left.tmp": "copy" });
+  vi.spyOn(libraryService, "freeSpace").mockImplementation(async () =>
+    listFiles(root).length > 0 ? 0 : 1e9,
+  );
+
+  expect(await runImport()).toMatchObject({ imported: 1 });
+});
+
 it("starts no second library where the drive was unplugged", async () => {
   await makeImages(folder, 3);
   // Everything is ready before the first turn ends, so that nothing writes while the root is removed.

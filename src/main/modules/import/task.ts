@@ -6,6 +6,7 @@ import { AppError } from "@shared/errors";
 import type { ImportParams, ImportSummary } from "@shared/types";
 import { archiveFiles, reserveNumbers } from "./archive";
 import { runBatchReplace } from "./batch-replace";
+import { clearIntake } from "./intake";
 import { emptySummary } from "./rules";
 import { assertFreeSpace, keepNewContent, keepPresetRatio } from "./screening";
 import { holdStageDir } from "./staging";
@@ -23,6 +24,7 @@ export class ImportTask implements Task<ImportSummary> {
 
     const target = requireTarget(this.params);
     const root = libraryService.root();
+    await clearIntake(root);
     const { files } = await libraryService.scanImages(folder);
     summary.total = files.length;
     if (files.length === 0) return summary;
