@@ -38,7 +38,16 @@ await reportTime("the list of 400 labels with their counts", () => galleryReposi
 const everyFiftieth = imageIds.filter((id) => id % 50 === 0);
 const soldId = teach("出单", everyFiftieth);
 await reportLongRun("first suggestions, 401 labels, one of 2,000 examples", suggest);
-galleryRepository.setImagesLabels([7], [soldId]);
-await reportLongRun("the next ones, after another example was added", suggest);
 await reportRun("run over 2,000 with the same labels", { ids: imageIds.slice(0, 2000) });
+galleryRepository.setImagesLabels([7], [soldId]);
+await reportLongRun("suggestions after another example was added", suggest);
 await reportLongRun("clearing all those links", aiClear);
+
+const manyId = teach("待审", imageIds.slice(0, 20_000));
+await reportTime(
+  "merging a label of 20,000 images",
+  () => galleryRepository.mergeLabels(manyId, soldId),
+  50,
+  1,
+);
+await reportTime("deleting a label of 20,000 images", () => galleryRepository.deleteLabel(soldId), 50, 1);
