@@ -13,11 +13,15 @@ import { logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
 import type { ScannedFile } from "@shared/types";
+import type { Metadata } from "sharp";
 
 /** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
 const INTAKE_FOLDER = ".incoming";
 /** Each holds a whole decoded picture in memory, and the cloud services ration their requests. */
 const EMBEDDINGS_AT_ONCE = 4;
+/** A progressive JPEG of 9,000 pixels takes half a gigabyte to decode, however small its file is. */
+const HEAVY_DECODES_AT_ONCE = 3;
+const HEAVY_ABOVE_PIXELS = 5000 * 5000;
 
 export interface HashedFile extends ScannedFile {
   hash: string;
@@ -62,6 +66,7 @@ export async function clearIntake(root: string): Promise<void> {
 export class Intake {
   private readonly canEmbed = embeddingService.getCapability().available;
   private readonly whenModelIsFree = limitConcurrency(EMBEDDINGS_AT_ONCE);
+  private readonly whenMemoryIsFree = limitConcurrency(HEAVY_DECODES_AT_ONCE);
   private readonly hashesAhead = new Set<string>();
 
   constructor(private readonly folder: string) {}
@@ -84,11 +89,11 @@ export class Intake {
       if (hash !== file.hash || sizeBytes !== file.sizeBytes) {
         throw new AppError("E_STATE", "文件在导入过程中被修改，未入库，请重新导入");
       }
-      const { width, height, format } = await sharp(copyPath).metadata();
+      const header = await sharp(copyPath).metadata();
 
-      stopped?.throwIfAborted();
-      const [thumbnail] = await Promise.allSettled([thumbnailService.render(copyPath)]);
-      return { copyPath, width, height, format, thumbnail, vector: await this.embed(copyPath, stopped) };
+      const decode = () => this.decode(copyPath, stopped);
+      const decoded = await (isHeavy(header) ? this.whenMemoryIsFree(decode) : decode());
+      return { copyPath, width: header.width, height: header.height, format: header.format, ...decoded };
     } catch (error) {
       removeQuietly(copyPath);
       throw error;
@@ -100,9 +105,21 @@ export class Intake {
     if (incoming) removeQuietly(incoming.copyPath);
   }
 
+  private async decode(path: string, stopped?: AbortSignal): Promise<Pick<Incoming, "thumbnail" | "vector">> {
+    stopped?.throwIfAborted();
+    const [thumbnail] = await Promise.allSettled([thumbnailService.render(path)]);
+    return { thumbnail, vector: await this.embed(path, stopped) };
+  }
+
   private async embed(path: string, stopped?: AbortSignal): Promise<Incoming["vector"]> {
     if (!this.canEmbed) return null;
     const embedding = this.whenModelIsFree(() => embeddingService.embedFile(path), stopped);
     return (await Promise.allSettled([embedding]))[0];
   }
+}
+
+/** Only a plain JPEG or PNG is certain to be read a few rows at a time. */
+function isHeavy({ width, height, format, isProgressive }: Metadata): boolean {
+  const isStreamed = (format === "jpeg" || format === "png") && !isProgressive;
+  return !isStreamed && width * height > HEAVY_ABOVE_PIXELS;
 }

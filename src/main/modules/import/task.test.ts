@@ -15,6 +15,7 @@ import { TaskCancelledError } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
 import { vectorStore } from "@main/services/vector";
 import type { ImportParams } from "@shared/types";
+import sharp from "sharp";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { emptySummary } from "./rules";
 import { pickStageDir, stageFilesFromPaths, sweepStaleTempArtifacts } from "./staging";
@@ -220,6 +221,23 @@ it.each([
 
   expect(await runImport({ folder: join(root, "A/T/狗") })).toMatchObject({ imported, skippedDuplicate: 0 });
   expect(existsSync(source)).toBe(true);
+});
+
+it("decodes only three at a time of the large pictures that must be held whole in memory", async () => {
+  const bytes = await sharp({ create: { width: 5100, height: 5100, channels: 3, background: "teal" } })
+    .jpeg({ progressive: true })
+    .toBuffer();
+  for (const name of "abcdef")
+    writeFileSync(join(folder, `${name}.jpg`), Buffer.concat([bytes, Buffer.from(name)]));
+  const render = thumbnailService.render.bind(thumbnailService);
+  let [decoding, most] = [0, 0];
+  vi.spyOn(thumbnailService, "render").mockImplementation((path) => {
+    most = Math.max(most, ++decoding);
+    return render(path).finally(() => decoding--);
+  });
+
+  expect(await runImport()).toMatchObject({ imported: 6, thumbFailed: 0 });
+  expect(most).toBeLessThanOrEqual(3);
 });
 
 it("asks for room for the new files only, before it reserves a number", async () => {
