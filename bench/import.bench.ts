@@ -5,7 +5,7 @@ import { openTestDb, useLibraryRoot } from "@kit/db";
 import { makeImage, seededRandom } from "@kit/images";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
-import { ImportTask } from "@main/modules/import/task";
+import { ImportTask } from "@main/modules/import";
 import { hashService } from "@main/services/hash";
 import { runWorkerPool, taskManager } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";

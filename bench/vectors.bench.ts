@@ -1,6 +1,6 @@
 import { useTinyModel } from "@kit/models";
 import { installTestShell } from "@kit/shell";
-import { placementRepository } from "@main/modules/placements/repository";
+import { placementRepository } from "@main/modules/placements";
 import { vectorStore } from "@main/services/vector";
 import { buildBigLibrary, designVector } from "./big-library";
 import { heading, reportLongRun, reportTime } from "./tools";

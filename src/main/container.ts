@@ -7,14 +7,9 @@ import { registerLoggerIpc } from "./ipc/logger";
 import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";
-import {
-  purgeTempArtifacts,
-  registerImportIpc,
-  startTempSweeper,
-  stopTempSweeper,
-} from "./modules/import/ipc";
+import { purgeTempArtifacts, registerImportIpc, startTempSweeper, stopTempSweeper } from "./modules/import";
 import { registerLabelIpc } from "./modules/labels";
-import { registerPlacementsIpc } from "./modules/placements/ipc";
+import { registerPlacementsIpc } from "./modules/placements";
 import { registerTrashIpc } from "./modules/trash";
 import { registerRemoteIpc } from "./remote-connection";
 import { dbService } from "./services/db";

@@ -3,7 +3,7 @@
 import { resolve } from "node:path";
 import { fileResponse } from "@main/lib/file-response";
 import { pathExists } from "@main/lib/files";
-import { isSharedTempPath } from "@main/modules/import/staging";
+import { isSharedTempPath } from "@main/modules/import";
 import { isPathInside } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { describeError, logError, logWarn } from "@main/services/logger";

@@ -1,7 +1,7 @@
 import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
 import { sharp } from "@main/lib/sharp";
-import { submitImportTask } from "@main/modules/import/task";
+import { submitImportTask } from "@main/modules/import";
 import { logInfo } from "@main/services/logger";
 import { shell } from "@shell/index";
 import { galleryRepository as gallery } from "./repository";

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { placementRepository } from "@main/modules/placements/repository";
+import { placementRepository } from "@main/modules/placements";
 import { resolveLibraryFile } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { proxyPath, proxyService } from "@main/services/proxy";

@@ -5,8 +5,6 @@ import type { ImportParams, StageResult } from "@shared/types";
 import { beginStageSession, cleanupStage, pickStageDir, stageFilesFromPaths } from "./staging";
 import { submitImportTask } from "./task";
 
-export { purgeTempArtifacts, startTempSweeper, stopTempSweeper } from "./staging";
-
 /** None of these is an exclusive write: a page may scan and stage while a task executes. */
 export function registerImportIpc(): void {
   ipcHandle("import:scan-folder", ({ folder, firstSubdirFallback }) =>

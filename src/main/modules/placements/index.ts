@@ -1,0 +1,2 @@
+export { registerPlacementsIpc } from "./ipc";
+export { placementRepository } from "./repository";
