@@ -3,6 +3,7 @@ import { writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { failWrites } from "@kit/failing-db";
 import { makeImage } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { installTinyModel, useTinyModel } from "@kit/models";
@@ -109,9 +110,7 @@ describe("a rebuild", () => {
   it("leaves pending only the images that cannot be read or stored", async () => {
     await archive(10);
     await writeFile(fileOf(2), "damaged");
-    dbService.connection.exec(`
-      CREATE TRIGGER refuse BEFORE UPDATE ON images WHEN new.id = 10 AND new.vector_status = 'ok'
-      BEGIN SELECT raise(ABORT, 'refused'); END`);
+    failWrites("UPDATE ON images WHEN new.id = 10 AND new.vector_status = 'ok'");
 
     expect(await rebuild()).toMatchObject({ rebuilt: 8, failed: 2 });
 
@@ -119,7 +118,7 @@ describe("a rebuild", () => {
     expect(getStoredSpecVersion()).toBe(B32_VERSION);
     expect(loggedMessages("WARN")).toEqual([
       expect.stringContaining("向量重建失败 id=2："),
-      "[embedding] 向量重建失败 id=10：refused",
+      "[embedding] 向量重建失败 id=10：database or disk is full",
       "[embedding] 2 张向量重建失败已转待计算，可由同步盘点补齐",
     ]);
   });

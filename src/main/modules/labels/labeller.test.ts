@@ -1,4 +1,5 @@
 import { openTestDb, rowsOf } from "@kit/db";
+import { failWrites } from "@kit/failing-db";
 import { vectorAt } from "@kit/vectors";
 import { galleryRepository } from "@main/modules/gallery";
 import { dbService } from "@main/services/db";
@@ -141,9 +142,7 @@ describe("aiClear", () => {
 
   it("keeps the user's rejections when it breaks off", async () => {
     const db = openLabelledLibrary();
-    db.connection.exec(`
-      CREATE TRIGGER full_disk BEFORE DELETE ON image_labels WHEN old.image_id = 50000
-      BEGIN SELECT raise(ABORT, 'disk is full'); END`);
+    failWrites("DELETE ON image_labels WHEN old.image_id = 50000");
 
     await expect(aiClear()).rejects.toThrow("disk is full");
     expect(rowsOf(db, "label_negative_examples")).toHaveLength(1);

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, symlinkSync } from "node:fs";
 import { join, normalize } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { failWrites } from "@kit/failing-db";
 import { makeImage } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { tempDir } from "@kit/temp";
@@ -120,7 +121,7 @@ it("archives a file once when two requests bring it at the same time", async () 
 
 it("does not leave a design with the thumbnail of its code's previous holder", async ({ onTestFinished }) => {
   writeTree(join(root, "_thumbnails/A/T"), { "A_T_000005.webp": "previous", "A_T_000005.jpg": "legacy" });
-  const generate = vi.spyOn(thumbnailService, "generate").mockRejectedValue(new Error("disk full"));
+  const generate = vi.spyOn(thumbnailService, "generate").mockRejectedValue(new Error("disk is full"));
   onTestFinished(() => generate.mockRestore());
 
   expect(await register(await strayAt("A_T_000005.png"))).toMatchObject({ registered: 1 });
@@ -150,12 +151,10 @@ describe("a refusal changes no file and no record", () => {
     [
       "a failing database",
       () => {
-        dbService.connection.exec(
-          "CREATE TRIGGER fail BEFORE INSERT ON seq_counter BEGIN SELECT RAISE(ABORT, 'disk full'); END",
-        );
+        failWrites("INSERT ON seq_counter");
         return strayAt("恢复待补录/A_T_000005.png");
       },
-      "disk full",
+      "disk is full",
     ],
   ])("%s", async (_what, prepare, error) => {
     await archiveDesign({ id: 1, group_id: FLOWERS });
