@@ -13,6 +13,14 @@ export function isPathInside(target: string, root: string, rules: PathRules = pa
   return !isOnAnotherDrive && !/^\.\.($|[/\\])/.test(relative);
 }
 
+/** Whether `target` lies below `folder` once all links are resolved. The folder itself does not. */
+export function isReallyInside(target: string, folder: string): boolean {
+  const realPath = resolveRealPath(path.resolve(target));
+  const realFolder = resolveRealPath(path.resolve(folder));
+  if (realPath === null || realFolder === null) return false;
+  return realPath !== realFolder && isPathInside(realPath, realFolder);
+}
+
 /**
  * The path with every link resolved; one that does not exist yet is judged by its nearest existing ancestor.
  * Null for a dangling link, since nobody can tell where a write through it would land.

@@ -1,1 +1,1 @@
-export { isPathInside, resolveRealPath } from "./containment";
+export { isPathInside, isReallyInside, resolveRealPath } from "./containment";

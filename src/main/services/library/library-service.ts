@@ -1,9 +1,10 @@
 import { statfs } from "node:fs/promises";
 import { join, parse, win32 } from "node:path";
+import { isReallyInside } from "@main/services/lan-path-guard";
 import { type SettingsService, settingsService } from "@main/services/settings";
 import { AppError } from "@shared/errors";
 import type { ScanFolderResult, ScannedCsv } from "@shared/types";
-import { assertRootExists, isReallyInside } from "./paths";
+import { assertRootExists } from "./paths";
 import { scanDropped, scanImages } from "./scan";
 import { readCsvFiles, type ScanOptions } from "./scan-findings";
 

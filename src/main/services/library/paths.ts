@@ -1,6 +1,6 @@
 import { statSync } from "node:fs";
 import { resolve } from "node:path";
-import { isPathInside, resolveRealPath } from "@main/services/lan-path-guard";
+import { isPathInside, isReallyInside } from "@main/services/lan-path-guard";
 import { AppError } from "@shared/errors";
 
 const ABSOLUTE_ON_ANY_PLATFORM = /^([a-z]:)?[/\\]/i;
@@ -23,14 +23,6 @@ export function resolveLibraryFile(root: string, relPath: string): string | null
   if (!isSafeLibraryRelPath(relPath)) return null;
   const absPath = resolve(root, relPath);
   return isPathInside(absPath, resolve(root)) && isReallyInside(absPath, root) ? absPath : null;
-}
-
-/** Whether `path` lies below `folder` once all links are resolved. The folder itself does not. */
-export function isReallyInside(path: string, folder: string): boolean {
-  const realPath = resolveRealPath(resolve(path));
-  const realFolder = resolveRealPath(resolve(folder));
-  if (realPath === null || realFolder === null) return false;
-  return realPath !== realFolder && isPathInside(realPath, realFolder);
 }
 
 export function assertRootExists(root: string): void {

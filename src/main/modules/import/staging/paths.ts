@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
 import { basename, dirname, join, relative, resolve } from "node:path";
-import { isPathInside, resolveRealPath } from "@main/services/lan-path-guard";
+import { isReallyInside, resolveRealPath } from "@main/services/lan-path-guard";
 import { shell } from "@shell/index";
 
 const STAGE_DIR_PREFIX = "stg-";
@@ -27,13 +27,13 @@ export function pickStageDir(): string {
 
 /** The folder need not exist. */
 export function isValidStageDir(dir: string): boolean {
-  return basename(resolve(dir)).startsWith(STAGE_DIR_PREFIX) && isReallyBelowStageRoot(dir);
+  return basename(resolve(dir)).startsWith(STAGE_DIR_PREFIX) && isReallyInside(dir, stageRoot());
 }
 
 /** Whether a temporary path may be served to the pages and to partners. */
 export function isSharedTempPath(absPath: string): boolean {
   if (isValidStageDir(absPath)) return true;
-  if (isValidStageDir(dirname(absPath))) return isReallyBelowStageRoot(absPath);
+  if (isValidStageDir(dirname(absPath))) return isReallyInside(absPath, stageRoot());
 
   const { tempDir } = shell.info;
   const realPath = resolveRealPath(absPath);
@@ -42,10 +42,4 @@ export function isSharedTempPath(absPath: string): boolean {
 
 export function hasExportPrefix(pathInTempDir: string): boolean {
   return EXPORT_TMP_PREFIXES.some((prefix) => pathInTempDir.startsWith(prefix));
-}
-
-function isReallyBelowStageRoot(path: string): boolean {
-  const realPath = resolveRealPath(resolve(path));
-  const realRoot = resolveRealPath(stageRoot()) ?? stageRoot();
-  return realPath !== null && realPath !== realRoot && isPathInside(realPath, realRoot);
 }

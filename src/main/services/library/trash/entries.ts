@@ -2,10 +2,10 @@ import { lstatSync, type Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { forEachInSlices } from "@main/lib/time-slice";
-import { isPathInside } from "@main/services/lan-path-guard";
+import { isPathInside, isReallyInside } from "@main/services/lan-path-guard";
 import { AppError, errorMessage } from "@shared/errors";
 import type { TrashOperationFailure } from "@shared/types";
-import { isReallyInside, isSafeLibraryRelPath, splitLibraryPath } from "../paths";
+import { isSafeLibraryRelPath, splitLibraryPath } from "../paths";
 import { type Bucket, parseBucket, TRASH_ROOT } from "./buckets";
 
 export const INVALID_ENTRY = "无效的回收站条目";
