@@ -121,3 +121,21 @@ it.each([
   );
   expect(await takeInventory(app)).toMatchObject({ ...IN_ORDER, thumbsRepaired: 0 });
 });
+
+it("never registers the file that a kill left without a record once its design has been imported again", async () => {
+  const killed = await startApp({ env: faultyDisk({ crashAt: "A_T_DOG_000001.png" }).env });
+  const [shop] = (await makeLibrary(killed)).shops;
+  const folder = tempDir();
+  await makeImages(folder, 1);
+  await killed.request("import:run", { folder, ...shop.target });
+  await killed.exited;
+
+  const app = await startApp({ userData: killed.userData });
+  await importFolder(app, folder, shop);
+
+  expect(await register(app, await takeInventory(app))).toMatchObject({
+    registered: 0,
+    failed: [{ error: "文件已入库（哈希重复）" }],
+  });
+  expect(await listImages(app, shop.target)).toMatchObject([{ name: "A_T_DOG_000002" }]);
+});
