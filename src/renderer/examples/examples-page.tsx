@@ -1,7 +1,9 @@
 // Every shared widget on one page, at "#/examples" in a development build.
 
-import { SegmentedControl } from "@renderer/components/ui";
+import { IconButton, SegmentedControl } from "@renderer/components/ui";
+import { systemNavigate } from "@renderer/lib/navigation";
 import { useSettingsStore } from "@renderer/stores/settings-store";
+import { ArrowLeft } from "lucide-react";
 import type { ExampleFamily } from "./example";
 
 const FAMILIES = Object.values(
@@ -19,8 +21,9 @@ export function ExamplesPage() {
   return (
     <main className="relative h-full overflow-y-auto">
       <div className="mx-auto max-w-5xl p-6">
-        <header className="flex items-center justify-between">
-          <h1 className="text-lg font-semibold">Shared widgets</h1>
+        <header className="flex items-center gap-2">
+          <IconButton icon={ArrowLeft} label="Back" size="md" onClick={() => systemNavigate("home")} />
+          <h1 className="flex-1 text-lg font-semibold">Shared widgets</h1>
           <SegmentedControl
             label="Theme"
             options={THEMES}

@@ -16,6 +16,10 @@ const COLLAPSED_KEY = "app.sidebarCollapsed";
 const LINKS = [
   { icon: "feedback", text: "问题反馈", open: openFeedback },
   { icon: "manual", text: "使用手册", open: openManual },
+  // The window has no address bar to type this into.
+  ...(import.meta.env.MODE === "development"
+    ? [{ icon: "gallery", text: "Shared widgets", open: () => location.assign("#/examples") }]
+    : []),
 ];
 
 export function Sidebar() {
