@@ -25,7 +25,6 @@ export async function whenChanged(stampFile, inputs, work) {
 }
 
 async function installPackages() {
-  if (existsSync(fromRoot(".scratch/shared-tree"))) return;
   // Native packages are compiled for one version of Node's module interface.
   const inputs = `${process.versions.modules} ${process.arch} ${readFileSync(fromRoot("package-lock.json"))}`;
   await whenChanged(fromRoot("node_modules", ".installed"), inputs, async () => {
