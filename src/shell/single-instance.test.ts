@@ -2,6 +2,7 @@ import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { afterTest } from "@kit/cleanup";
 import { tempDir } from "@kit/temp";
 import { expect, it, vi } from "vitest";
 import { requestSingleInstanceLock } from "./single-instance";
@@ -13,11 +14,15 @@ it.each([
   ["a path too long for a socket", "很长的文件夹名".repeat(8)],
 ])("refuses a second start and tells the first, in a folder with %s", async (_, name) => {
   const userData = join(tempDir(), name);
+  const otherUserData = tempDir();
+  // A socket that does not fit into the folder goes to the system's temporary one.
+  if (process.platform === "linux") vi.stubEnv("TMPDIR", tempDir());
+  afterTest(() => vi.unstubAllEnvs());
   const onSecondStart = vi.fn(running);
 
   expect(await requestSingleInstanceLock(userData, onSecondStart)).toBe(true);
   expect(await requestSingleInstanceLock(userData, running)).toBe(false);
-  expect(await requestSingleInstanceLock(tempDir(), running)).toBe(true);
+  expect(await requestSingleInstanceLock(otherUserData, running)).toBe(true);
 
   await vi.waitFor(() => expect(onSecondStart).toHaveBeenCalledOnce());
 });
