@@ -1,21 +1,16 @@
 // What replacing, deleting and exporting have in common.
 
+import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { takeOutOfTrash } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { localRoot } from "./image-paths";
 
-let lastChange: Promise<unknown> = Promise.resolve();
-
 /**
  * Exclusive writes wait for tasks but not for one another. Replacements and deletions take turns here, or
  * the slower of two could leave its vector and thumbnail on the other one's picture.
  */
-export function inTurn<T>(change: () => Promise<T>): Promise<T> {
-  const outcome = lastChange.then(change);
-  lastChange = outcome.catch(() => {});
-  return outcome;
-}
+export const inTurn = limitConcurrency(1);
 
 export function requireRoot(): string {
   const root = localRoot();
