@@ -1,9 +1,9 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { EventEmitter, once } from "node:events";
-import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import type { IpcArgs, IpcChannel, IpcData, IpcEventChannel, IpcEventMap, IpcResult } from "@shared/ipc";
 import type { TaskInfo } from "@shared/types";
+import { mainProcessEnv } from "../../scripts/lib/project.mjs";
 import type { AppControls, FromApp, ShellRecord, ToApp } from "./app-main";
 import { built } from "./built";
 import { afterTest } from "./cleanup";
@@ -22,7 +22,7 @@ export interface AppOptions {
  */
 export async function startApp({ userData = tempDir(), env }: AppOptions = {}): Promise<TestApp> {
   const child = fork(join(await built("main"), "main", "test-app.js"), [userData], {
-    env: { UV_THREADPOOL_SIZE: String(availableParallelism() + 4), ...process.env, ...env },
+    env: { ...mainProcessEnv(), ...env },
     execArgv: ["--enable-source-maps"],
     stdio: ["ignore", "ignore", "pipe", "ipc"],
   });
