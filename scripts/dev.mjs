@@ -5,6 +5,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { fromRoot, mainProcessEnv } from "./lib/project.mjs";
+import { runtimePath } from "./lib/runtime.mjs";
 import { setUp } from "./lib/setup.mjs";
 
 await setUp();
@@ -42,7 +43,7 @@ async function restart() {
     application.off("exit", finish).kill("SIGTERM");
     await once(application, "exit");
   }
-  application = spawn(process.execPath, ["--enable-source-maps", join(buildDir, "main", "index.js")], {
+  application = spawn(runtimePath(), ["--enable-source-maps", join(buildDir, "main", "index.js")], {
     stdio: "inherit",
     env: { ...mainProcessEnv(), GRAVOMI_DEV_SERVER: pages.resolvedUrls?.local[0] },
   }).on("exit", finish);

@@ -1,9 +1,11 @@
 // Everything that guards the project. With --quick: what needs neither a build nor a browser.
+// With other arguments, only the tests that they select: npm test -- src/main/modules/labels
 
 import { exitOnFailure, fromRoot, runNode } from "./lib/project.mjs";
 import { setUp } from "./lib/setup.mjs";
 
 const isQuick = process.argv.includes("--quick");
+const selection = process.argv.slice(2).filter((argument) => argument !== "--quick");
 const tsc = fromRoot("node_modules/typescript/bin/tsc");
 const biome = fromRoot("node_modules/@biomejs/biome/bin/biome");
 const vitest = fromRoot("node_modules/vitest/vitest.mjs");
@@ -18,6 +20,8 @@ const STEPS = {
 };
 
 await setUp({ browser: !isQuick });
+if (selection.length > 0) process.exit(await runNode([...STEPS.Tests, ...selection]));
+
 for (const [name, args] of Object.entries(STEPS)) {
   console.log(`\n▸ ${name}`);
   exitOnFailure(await runNode(args));

@@ -29,7 +29,7 @@ export async function buildApplication(buildDir) {
 export function buildMain(buildDir, entries = { index: "src/main/index.ts" }, options = {}) {
   return bundle({
     ssr: true,
-    target: "node20",
+    target: "node24",
     outDir: join(buildDir, "main"),
     emptyOutDir: true,
     sourcemap: true,

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { runtimePath } from "./runtime.mjs";
 
 const ROOT = fileURLToPath(new URL("../..", import.meta.url));
 
@@ -44,7 +45,7 @@ export function run(command, args, options) {
  * @param {NodeJS.ProcessEnv} [env]
  */
 export function runNode(args, env) {
-  return run(process.execPath, args, { env: { ...mainProcessEnv(), ...env } });
+  return run(runtimePath(), args, { env: { ...mainProcessEnv(), ...env } });
 }
 
 /** Ends this script when a step has failed. @param {number} code */

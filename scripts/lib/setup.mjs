@@ -25,12 +25,16 @@ export async function whenChanged(stampFile, inputs, work) {
 }
 
 async function installPackages() {
-  // Native packages are compiled for one version of Node's module interface.
-  const inputs = `${process.versions.modules} ${process.arch} ${readFileSync(fromRoot("package-lock.json"))}`;
+  const inputs = `${process.platform} ${process.arch} ${readFileSync(fromRoot("package-lock.json"))}`;
   await whenChanged(fromRoot("node_modules", ".installed"), inputs, async () => {
-    console.log("Installing packages; the first time this takes a few minutes…");
+    console.log("Installing packages; the first time this takes a minute or so…");
+    // Warnings are off: npm judges the packages by the Node that runs it, not by the one that will run them.
     // On Windows npm is a batch file, which only a shell can run.
-    exitOnFailure(await run("npm", ["ci", "--include=dev"], { shell: process.platform === "win32" }));
+    exitOnFailure(
+      await run("npm", ["ci", "--include=dev", "--include=optional", "--loglevel=error"], {
+        shell: process.platform === "win32",
+      }),
+    );
   });
 }
 

@@ -15,7 +15,7 @@ export class OnnxModel {
 
   /** Fails with the runtime's own message. */
   static async load(modelPath: string, options: InferenceSession.SessionOptions): Promise<OnnxModel> {
-    const runtimePath = createRequire(import.meta.url).resolve("onnxruntime-node");
+    const runtimePath = prepareRuntime();
     const thread = new ModelThread();
     try {
       const { inputNames } = await thread.ask({ type: "load", runtimePath, modelPath, options });
@@ -35,4 +35,16 @@ export class OnnxModel {
   release(): Promise<void> {
     return this.thread.stop();
   }
+}
+
+/** Gives the path by which a model thread requires the runtime. */
+function prepareRuntime(): string {
+  // Newer versions of the runtime report to their maker. They read this from the real environment, which a
+  // worker thread cannot change.
+  process.env.ORT_DISABLE_TELEMETRY = "1";
+  const require = createRequire(import.meta.url);
+  // Unless this thread holds the native library too, it is unloaded with the first model thread, and the
+  // next one fails with "Module did not self-register".
+  require("onnxruntime-node");
+  return require.resolve("onnxruntime-node");
 }
