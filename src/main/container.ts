@@ -2,8 +2,7 @@
 
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
-import { registerCommonIpc } from "./ipc/common";
-import { registerLoggerIpc } from "./ipc/logger";
+import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
 import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";

@@ -1,9 +1,9 @@
 import { MainLayout } from "@renderer/components/frame/main-layout";
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Toasts } from "@renderer/components/toasts";
-import { useTheme } from "@renderer/lib/theme";
-import { useHash } from "@renderer/lib/use-hash";
-import { useOnboarding } from "@renderer/lib/use-onboarding";
+import { useTheme } from "@renderer/lib/boot/theme";
+import { useOnboarding } from "@renderer/lib/boot/use-onboarding";
+import { useHash } from "@renderer/lib/navigation/use-hash";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 
 const OnboardingPage = lazyComponent(

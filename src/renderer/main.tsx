@@ -1,9 +1,9 @@
 import "@renderer/modules/index";
-import { startFirstLoads } from "@renderer/lib/first-loads";
-import { hasBridge, MISSING_BRIDGE_NOTICE } from "@renderer/lib/missing-bridge";
-import { startNavigation } from "@renderer/lib/navigation";
-import { watchConnection } from "@renderer/lib/partner-mode";
-import { captureUncaughtErrors } from "@renderer/lib/uncaught-errors";
+import { startFirstLoads } from "@renderer/lib/boot/first-loads";
+import { hasBridge, MISSING_BRIDGE_NOTICE } from "@renderer/lib/boot/missing-bridge";
+import { captureUncaughtErrors } from "@renderer/lib/boot/uncaught-errors";
+import { startNavigation } from "@renderer/lib/navigation/navigation";
+import { watchConnection } from "@renderer/lib/requests/partner-mode";
 import { createRoot } from "react-dom/client";
 import { App } from "./app";
 

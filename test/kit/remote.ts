@@ -1,4 +1,4 @@
-import * as connection from "@main/remote-connection/connection";
+import * as connection from "@main/services/connection-state/connection";
 import { onTestFinished, vi } from "vitest";
 
 /** Until the test ends, `getRemoteLibraryRoot` gives this root and `assertLocalLibrary` refuses. */

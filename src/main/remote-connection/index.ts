@@ -1,3 +1,1 @@
-export { getRemoteLibraryRoot } from "./connection";
-export { assertLocalLibrary } from "./guard";
 export { registerRemoteIpc } from "./ipc";

@@ -1,6 +1,6 @@
 import { Button } from "@renderer/components/ui";
-import { attempt } from "@renderer/lib/attempt";
-import { invoke } from "@renderer/lib/invoke";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { clsx } from "clsx";
 import { Folder } from "lucide-react";
 

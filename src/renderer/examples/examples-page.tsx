@@ -1,7 +1,7 @@
 // Every shared widget on one page, at "#/examples" in a development build.
 
 import { IconButton, SegmentedControl } from "@renderer/components/ui";
-import { systemNavigate } from "@renderer/lib/navigation";
+import { systemNavigate } from "@renderer/lib/navigation/navigation";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { ArrowLeft } from "lucide-react";
 import type { ExampleFamily } from "./example";

@@ -1,7 +1,7 @@
 import { NotificationCenter } from "@renderer/components/notification-center";
 import { TaskProgressCompact, TaskProgressItem, TaskProgressList } from "@renderer/components/tasks";
 import { Badge, Button, CountBadge, Loading, ProgressBar, Spinner, type Tone } from "@renderer/components/ui";
-import { RUN_STATUS_META } from "@renderer/lib/run-context";
+import { RUN_STATUS_META } from "@renderer/lib/navigation/run-context";
 import { newRunningTask, type TrackedTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";

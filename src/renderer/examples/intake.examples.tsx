@@ -10,9 +10,9 @@ import {
 import { PageTitle, TopBar } from "@renderer/components/top-bar";
 import { Button, Spinner } from "@renderer/components/ui";
 import sampleImage from "@renderer/icon.svg";
-import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake";
-import { ThumbnailMemory } from "@renderer/lib/thumbnails";
-import { useImagePicker } from "@renderer/lib/use-image-picker";
+import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
+import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
+import { ThumbnailMemory } from "@renderer/lib/pictures/thumbnails";
 import { toastInfo } from "@renderer/stores/toast-store";
 import { type DragEvent, useState } from "react";
 import { Example, type ExampleFamily } from "./example";

@@ -1,4 +1,4 @@
-import { invoke } from "@renderer/lib/invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 import type { Capability } from "@shared/module";
 import type { CapabilityStatus } from "@shared/types";
 import { create } from "zustand";

@@ -1,4 +1,4 @@
-import { invokeLocal } from "@renderer/lib/invoke-local";
+import { invokeLocal } from "@renderer/lib/requests/invoke-local";
 import { LAN_FEATURES, type LanFeature, type RemoteStatus } from "@shared/api";
 import { create } from "zustand";
 

@@ -1,7 +1,7 @@
 // Two roads feed this store, and either alone brings a task to its end: the events answer at once, and the
 // polled list is the authority. A host's tasks reach a partner machine through the list only.
 
-import { invoke, invokeLocal } from "@renderer/lib/invoke";
+import { invoke, invokeLocal } from "@renderer/lib/requests/invoke";
 import type { TaskInfo } from "@shared/types";
 import { create } from "zustand";
 import { isPartnerMachine, useRemoteStore } from "./remote-store";

@@ -1,4 +1,4 @@
-import { timeOfDay } from "@renderer/lib/local-time";
+import { timeOfDay } from "@renderer/lib/format/local-time";
 import { errorMessage } from "@shared/errors";
 import { create } from "zustand";
 

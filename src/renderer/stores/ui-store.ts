@@ -1,4 +1,4 @@
-import { isRoute } from "@renderer/lib/navigation";
+import { isRoute } from "@renderer/lib/navigation/navigation";
 import { create } from "zustand";
 
 export type SettingsTab = "overview" | "gallery" | "ai" | "collab" | "advanced" | "help";

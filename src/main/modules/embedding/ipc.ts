@@ -1,6 +1,6 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
-import { announceCapabilities } from "@main/ipc/capabilities";
-import { assertLocalLibrary } from "@main/remote-connection";
+import { announceCapabilities } from "@main/services/capabilities";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { embeddingService } from "@main/services/embedding";
 import { taskManager } from "@main/services/task";
 import { RebuildVectorsTask } from "./rebuild";

@@ -1,6 +1,6 @@
 import { collectInSlices } from "@main/lib/time-slice";
 import { galleryRepository, type ImageBasic } from "@main/modules/gallery";
-import { assertLocalLibrary } from "@main/remote-connection";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { embeddingService, forgetOtherSpecVersion, storeSpecVersion } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";

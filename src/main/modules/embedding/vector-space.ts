@@ -1,4 +1,4 @@
-import { getRemoteLibraryRoot } from "@main/remote-connection";
+import { getRemoteLibraryRoot } from "@main/services/connection-state";
 import { embeddingService, forgetOtherSpecVersion, getStoredSpecVersion } from "@main/services/embedding";
 import { logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";

@@ -1,6 +1,6 @@
 // The paths of archived files as the pages get them. None of this looks at the disk.
 
-import { getRemoteLibraryRoot } from "@main/remote-connection";
+import { getRemoteLibraryRoot } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { libraryService } from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";

@@ -1,6 +1,6 @@
 import { ipcHandle } from "@main/ipc";
 import { pathExists } from "@main/lib/files";
-import { assertLocalLibrary } from "@main/remote-connection";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";

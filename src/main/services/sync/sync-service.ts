@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { collectInSlices } from "@main/lib/time-slice";
-import { assertLocalLibrary, getRemoteLibraryRoot } from "@main/remote-connection";
+import { assertLocalLibrary, getRemoteLibraryRoot } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { libraryService } from "@main/services/library";
 import type { TaskContext } from "@main/services/task";

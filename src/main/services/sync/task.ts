@@ -1,4 +1,4 @@
-import { assertLocalLibrary } from "@main/remote-connection";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { logInfo } from "@main/services/logger";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import type { SyncReport } from "@shared/types";

@@ -1,6 +1,6 @@
 // Each function fetches one local model, puts it into service and gives the sentence that reports this.
 
-import { invoke } from "@renderer/lib/invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { REMOVEBG_BUILTIN_MODELS, SUPERRES_BUILTIN_MODELS } from "@shared/constants";
 import type { EmbeddingModelStatus } from "@shared/types";

@@ -1,5 +1,5 @@
 import { Button } from "@renderer/components/ui";
-import { IpcInvokeError, invokeLocal } from "@renderer/lib/invoke";
+import { IpcInvokeError, invokeLocal } from "@renderer/lib/requests/invoke";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";

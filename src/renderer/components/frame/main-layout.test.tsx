@@ -1,12 +1,12 @@
 import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
-import { setNavGuard } from "@renderer/lib/nav-guard";
+import { setNavGuard } from "@renderer/lib/navigation/nav-guard";
 import {
   LAST_MODULE_KEY,
   startNavigation,
   systemNavigate,
   useNavigationStore,
-} from "@renderer/lib/navigation";
-import { watchConnection } from "@renderer/lib/partner-mode";
+} from "@renderer/lib/navigation/navigation";
+import { watchConnection } from "@renderer/lib/requests/partner-mode";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";

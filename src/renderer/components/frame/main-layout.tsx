@@ -1,5 +1,5 @@
 import { ConfirmDialog } from "@renderer/components/ui";
-import { cancelLeave, confirmLeave, useNavigationStore } from "@renderer/lib/navigation";
+import { cancelLeave, confirmLeave, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { ConnectionBanner } from "./connection-banner";
 import { PageArea } from "./page-area";
 import { Sidebar } from "./sidebar";

@@ -1,7 +1,7 @@
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Loading } from "@renderer/components/ui";
-import { announceInterruptedTasks } from "@renderer/lib/interrupted-tasks";
-import { useNavigationStore } from "@renderer/lib/navigation";
+import { useNavigationStore } from "@renderer/lib/navigation/navigation";
+import { announceInterruptedTasks } from "@renderer/lib/tasks/interrupted-tasks";
 import { moduleRegistry } from "@renderer/modules/registry";
 import type { ModuleId } from "@shared/module";
 import { type ComponentType, memo, useEffect } from "react";

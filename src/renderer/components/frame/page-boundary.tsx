@@ -1,5 +1,5 @@
 import { Button } from "@renderer/components/ui";
-import { reportUncaughtError } from "@renderer/lib/uncaught-errors";
+import { reportUncaughtError } from "@renderer/lib/boot/uncaught-errors";
 import { errorMessage } from "@shared/errors";
 import { CircleAlert } from "lucide-react";
 import { Component, type ReactNode } from "react";

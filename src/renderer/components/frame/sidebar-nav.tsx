@@ -1,6 +1,6 @@
 import { ModuleIcon } from "@renderer/components/module-icon";
 import { Tooltip } from "@renderer/components/ui";
-import { navigate, useNavigationStore } from "@renderer/lib/navigation";
+import { navigate, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";

@@ -1,4 +1,4 @@
-import { partnerRedirect } from "@renderer/lib/partner-mode";
+import { partnerRedirect } from "@renderer/lib/requests/partner-mode";
 import type { RemoteStatus } from "@shared/api";
 import type { AppModuleDefinition, NavGroup } from "@shared/module";
 

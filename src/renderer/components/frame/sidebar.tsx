@@ -2,7 +2,7 @@ import { ModuleIcon } from "@renderer/components/module-icon";
 import { NotificationCenter } from "@renderer/components/notification-center";
 import { TaskProgressCompact, TaskProgressList } from "@renderer/components/tasks";
 import { IconButton, Tooltip } from "@renderer/components/ui";
-import { openFeedback, openManual } from "@renderer/lib/external-links";
+import { openFeedback, openManual } from "@renderer/lib/navigation/external-links";
 import { runningTaskCount } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { clsx } from "clsx";

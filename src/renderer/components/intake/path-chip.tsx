@@ -1,5 +1,5 @@
-import { attempt } from "@renderer/lib/attempt";
-import { invoke } from "@renderer/lib/invoke";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { ArrowUpRight, Folder } from "lucide-react";
 
 /** A folder's name, which opens it in the file manager. */

@@ -1,5 +1,5 @@
-import { formatFileSize, type PreviewItem } from "@renderer/lib/intake";
-import { type ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/thumbnails";
+import { formatFileSize, type PreviewItem } from "@renderer/lib/intake/intake";
+import { type ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/pictures/thumbnails";
 import { FileWarning, ImageOff, type LucideIcon, X } from "lucide-react";
 
 /** The two lines under the picture: a card is so much higher than wide. */

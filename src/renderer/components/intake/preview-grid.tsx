@@ -1,6 +1,6 @@
-import type { PreviewItem } from "@renderer/lib/intake";
-import { ThumbnailMemory } from "@renderer/lib/thumbnails";
-import { useVirtualGrid } from "@renderer/lib/use-virtual-grid";
+import type { PreviewItem } from "@renderer/lib/intake/intake";
+import { ThumbnailMemory } from "@renderer/lib/pictures/thumbnails";
+import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { CAPTION_HEIGHT_PX, PreviewCard } from "./preview-card";
 

@@ -1,5 +1,5 @@
 import { Tooltip } from "@renderer/components/ui";
-import type { SkippedInfo } from "@renderer/lib/intake";
+import type { SkippedInfo } from "@renderer/lib/intake/intake";
 import { Info } from "lucide-react";
 
 const LISTED_CAP = 10;

@@ -1,4 +1,4 @@
-import { invoke } from "@renderer/lib/invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError } from "@renderer/stores/toast-store";
 import { useCallback, useState } from "react";
 import { CoverNameAndCode, CreatePanelFrame } from "./create-panel";

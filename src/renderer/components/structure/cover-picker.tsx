@@ -1,4 +1,4 @@
-import { useCoverSrc } from "@renderer/lib/cover";
+import { useCoverSrc } from "@renderer/lib/pictures/cover";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { clsx } from "clsx";
 import { ImageOff, Plus, X } from "lucide-react";

@@ -1,5 +1,5 @@
 import { Button, formCardCls, TextArea, TextField } from "@renderer/components/ui";
-import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
+import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import type { KeyboardEventHandler, ReactNode } from "react";
 import { CoverPicker } from "./cover-picker";
 import { CodeInput, CodePreview } from "./fields";

@@ -1,6 +1,6 @@
 import { Button, TextField } from "@renderer/components/ui";
-import { invoke } from "@renderer/lib/invoke";
-import { useLatest } from "@renderer/lib/use-latest";
+import { useLatest } from "@renderer/lib/hooks/use-latest";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { toastFailure } from "@renderer/stores/toast-store";
 import type { GroupWithCount } from "@shared/types";
 import { type KeyboardEvent, useRef, useState } from "react";

@@ -1,4 +1,4 @@
-import { invoke } from "@renderer/lib/invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 import type { KeyboardEvent } from "react";
 import { CodeErrorLine, CreatePanelFrame, NameField } from "./create-panel";
 import { CodeInput, CodePreview } from "./fields";

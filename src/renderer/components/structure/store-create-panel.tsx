@@ -1,4 +1,4 @@
-import { invoke } from "@renderer/lib/invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { CoverNameAndCode, CreatePanelFrame } from "./create-panel";
 import { type CreatePanelProps, useCreateForm } from "./use-create-form";
 

@@ -1,5 +1,5 @@
-import { attempt } from "@renderer/lib/attempt";
-import { invoke } from "@renderer/lib/invoke";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import { useEffect, useState } from "react";

@@ -1,4 +1,4 @@
-import { invoke } from "@renderer/lib/invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useCallback, useEffect, useRef, useState } from "react";
 
 type OnError = (error: unknown) => void;

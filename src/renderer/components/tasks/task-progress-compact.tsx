@@ -1,5 +1,5 @@
 import { CountBadge, IconButton, ProgressBar } from "@renderer/components/ui";
-import { useDelayedOpen } from "@renderer/lib/use-delayed-open";
+import { useDelayedOpen } from "@renderer/lib/hooks/use-delayed-open";
 import { percentDone, runningTasks, type TrackedTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { X } from "lucide-react";

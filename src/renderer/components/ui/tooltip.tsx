@@ -1,4 +1,4 @@
-import { useDelayedOpen } from "@renderer/lib/use-delayed-open";
+import { useDelayedOpen } from "@renderer/lib/hooks/use-delayed-open";
 import { clsx } from "clsx";
 import { Tooltip as Primitive } from "radix-ui";
 import type { ReactNode } from "react";

@@ -1,4 +1,4 @@
-import { partnerRedirect } from "@renderer/lib/partner-mode";
+import { partnerRedirect } from "@renderer/lib/requests/partner-mode";
 import { moduleRegistry } from "@renderer/modules/registry";
 import type { RemoteStatus } from "@shared/api";
 import type { OnboardingIntent } from "@shared/ipc";

@@ -1,7 +1,7 @@
 import { IconArchive, IconCleanup, type IconComponent, IconEdit } from "@renderer/components/icons";
 import { Button } from "@renderer/components/ui";
-import { attempt } from "@renderer/lib/attempt";
-import { invoke } from "@renderer/lib/invoke";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { hasSettingsPage, openSettings } from "@renderer/stores/ui-store";
 import type { OnboardingIntent } from "@shared/ipc";

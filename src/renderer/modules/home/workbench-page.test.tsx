@@ -1,5 +1,5 @@
 import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
-import { LAST_MODULE_KEY } from "@renderer/lib/navigation";
+import { LAST_MODULE_KEY } from "@renderer/lib/navigation/navigation";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";

@@ -1,5 +1,5 @@
-import { invoke } from "@renderer/lib/invoke";
-import { LAST_MODULE_KEY, useNavigationStore } from "@renderer/lib/navigation";
+import { LAST_MODULE_KEY, useNavigationStore } from "@renderer/lib/navigation/navigation";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import type { OnboardingIntent } from "@shared/ipc";

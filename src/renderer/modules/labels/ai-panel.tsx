@@ -1,6 +1,6 @@
 import { Button, ConfirmDialog, Spinner } from "@renderer/components/ui";
-import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
-import { usePending } from "@renderer/lib/use-pending";
+import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
+import { usePending } from "@renderer/lib/requests/use-pending";
 import { CLOUD_COST_HINT, textModeCtx } from "@shared/label-terms";
 import type { EmbeddingCapability } from "@shared/types";
 import { clsx } from "clsx";

@@ -1,6 +1,6 @@
 import { Button, TextField } from "@renderer/components/ui";
-import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
-import { usePending } from "@renderer/lib/use-pending";
+import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
+import { usePending } from "@renderer/lib/requests/use-pending";
 import { useState } from "react";
 import { InlineForm } from "./inline-form";
 

@@ -1,4 +1,4 @@
-import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
+import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import type { LabelWithCount } from "@shared/types";
 import { LabelRow, type LabelRowProps } from "./label-row";
 

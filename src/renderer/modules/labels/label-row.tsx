@@ -1,5 +1,5 @@
 import { Badge, Button, IconButton, Menu, MenuItem } from "@renderer/components/ui";
-import { useFocusOnClose } from "@renderer/lib/use-focus-on-close";
+import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import { labelStatus, labelStatusMeta, type TextModeCtx } from "@shared/label-terms";
 import type { LabelWithCount } from "@shared/types";
 import { Ellipsis } from "lucide-react";

@@ -1,4 +1,4 @@
-import { usePending } from "@renderer/lib/use-pending";
+import { usePending } from "@renderer/lib/requests/use-pending";
 import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import type { AiRunSummary } from "@shared/types";
 import { useState } from "react";

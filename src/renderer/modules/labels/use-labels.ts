@@ -1,7 +1,7 @@
 // The page's data, and every request that it sends.
 
-import { attempt } from "@renderer/lib/attempt";
-import { invoke } from "@renderer/lib/invoke";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { toastSuccess } from "@renderer/stores/toast-store";

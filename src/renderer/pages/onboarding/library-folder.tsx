@@ -1,6 +1,6 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
-import { attempt } from "@renderer/lib/attempt";
-import { invoke } from "@renderer/lib/invoke";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { hasSettingsPage } from "@renderer/stores/ui-store";
 import { useEffect, useState } from "react";

@@ -1,6 +1,6 @@
 import { IconImage } from "@renderer/components/icons";
 import { Button, Loading } from "@renderer/components/ui";
-import { openManual } from "@renderer/lib/external-links";
+import { openManual } from "@renderer/lib/navigation/external-links";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import { hasSettingsPage } from "@renderer/stores/ui-store";

@@ -1,8 +1,8 @@
 // Previews of files outside the library. The main process decodes the whole image for each of them.
 
+import { invoke } from "@renderer/lib/requests/invoke";
 import { errorCode } from "@shared/errors";
 import { useEffect, useState } from "react";
-import { invoke } from "./invoke";
 
 const MAX_RUNNING = 6;
 

@@ -6,7 +6,7 @@ import { gate } from "@kit/tasks";
 import { embeddingService } from "@main/services/embedding";
 import { taskManager } from "@main/services/task";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { registerCommonIpc } from "./index";
+import { registerCommonIpc } from "./ipc";
 
 const sentChannels = () => testShell().events.map(({ channel }) => channel);
 

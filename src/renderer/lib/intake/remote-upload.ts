@@ -1,6 +1,6 @@
 // Staging on a partner machine: the files of a task must first reach a folder on the host.
 
-import { invoke } from "./invoke";
+import { invoke } from "@renderer/lib/requests/invoke";
 
 export interface UploadSession {
   /** The host's path of the upload folder. */

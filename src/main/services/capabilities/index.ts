@@ -1,6 +1,6 @@
+import { ipcEvents } from "@main/ipc";
 import { embeddingService } from "@main/services/embedding";
 import type { CapabilityStatus, SuperResCapability } from "@shared/types";
-import { ipcEvents } from "./index";
 
 const NO_SUPER_RES: SuperResCapability = {
   available: false,

@@ -1,7 +1,7 @@
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import type { OnboardingIntent } from "@shared/ipc";
 import { useEffect, useState } from "react";
-import { invoke } from "./invoke";
 
 /** Onboarding is due only once the main process has said so: a slow or failed answer shuts nobody out. */
 export function useOnboarding() {

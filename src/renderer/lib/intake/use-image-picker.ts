@@ -1,17 +1,17 @@
 // The three ways in which a processing page takes in images: a folder, several files, or a drop.
 
+import { useLatest } from "@renderer/lib/hooks/use-latest";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke, invokeLocal } from "@renderer/lib/requests/invoke";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { ScanFolderResult } from "@shared/types";
 import { useRef, useState, useSyncExternalStore } from "react";
-import { attempt } from "./attempt";
 import { mergeSkippedInfo, type SkippedInfo, skippedInfoFrom } from "./intake";
-import { invoke, invokeLocal } from "./invoke";
 import {
   createPickerController,
   type PickerControllerOptions,
   type PickerOutcome,
 } from "./picker-controller";
-import { useLatest } from "./use-latest";
 
 export type PickMode = "folder" | "files" | "drop";
 

@@ -1,7 +1,7 @@
+import { ipcHandle } from "@main/ipc";
 import { exportLogs, logError } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
-import { ipcHandle } from "./index";
 
 export function registerLoggerIpc(): void {
   shell.bridge.onMessage("log:client-error", logClientError);

@@ -1,6 +1,6 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
-import { capabilityStatus } from "@main/ipc/capabilities";
 import { coverService } from "@main/modules/gallery";
+import { capabilityStatus } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
 import {
   completeOnboarding,

@@ -1,7 +1,7 @@
 import { ipcEvents } from "@main/ipc";
-import { announceCapabilities } from "@main/ipc/capabilities";
 import { pathExists } from "@main/lib/files";
 import { autoRebuildIfStale } from "@main/modules/embedding";
+import { announceCapabilities } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
 import { describeError, logError } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";

@@ -1,10 +1,10 @@
 // A store's or category's cover is stored relative to the library root, so that the library can move.
 // Covers from before that, and a file that was picked but not yet copied, have an absolute path.
 
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useEffect, useState } from "react";
 import { toGravomiFileUrl, withSlashes } from "./file-url";
-import { invoke } from "./invoke";
 
 type OptionalPath = string | null | undefined;
 

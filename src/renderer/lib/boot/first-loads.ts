@@ -1,9 +1,9 @@
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastInfo } from "@renderer/stores/toast-store";
-import { invoke } from "./invoke";
 import { reportRejection } from "./uncaught-errors";
 
 /** Fills the stores that every page reads and keeps them current. Never fails. */

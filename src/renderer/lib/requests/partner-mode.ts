@@ -1,9 +1,9 @@
 // What the window does when this machine connects to a host, loses it or leaves it.
 
+import { type Route, systemNavigate, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { isPartnerMachine, remoteHasFeature, useRemoteStore } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { LAN_FEATURES, type RemoteStatus } from "@shared/api";
-import { type Route, systemNavigate, useNavigationStore } from "./navigation";
 
 const NOTICE_AFTER_RELOAD_KEY = "remote.noticeAfterReload";
 

@@ -1,7 +1,7 @@
+import { invoke } from "@renderer/lib/requests/invoke";
 import { taskTypeLabel } from "@renderer/stores/task-core";
 import { toastInfo } from "@renderer/stores/toast-store";
 import type { TaskRunRecord } from "@shared/types";
-import { invoke } from "./invoke";
 
 type InterruptedRun = Pick<TaskRunRecord, "type" | "progressDone" | "progressTotal">;
 

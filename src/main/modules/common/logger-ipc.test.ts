@@ -5,7 +5,7 @@ import { request, testShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { logWarn } from "@main/services/logger";
 import { beforeEach, expect, it } from "vitest";
-import { registerLoggerIpc } from "./logger";
+import { registerLoggerIpc } from "./logger-ipc";
 
 beforeEach(registerLoggerIpc);
 

@@ -1,7 +1,7 @@
+import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError } from "@renderer/stores/toast-store";
 import { FEEDBACK_URL, MANUAL_URL } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
-import { invoke } from "./invoke";
 
 /** Addresses that the browser is being asked to open; a double click must not open two tabs. */
 const opening = new Set<string>();

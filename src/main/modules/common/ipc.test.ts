@@ -11,7 +11,7 @@ import { sharp } from "@main/lib/sharp";
 import { embeddingService } from "@main/services/embedding";
 import { CLIP_MODEL_DOWNLOAD_URL, SUPPORTED_FORMATS } from "@shared/constants";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { registerCommonIpc } from "./index";
+import { registerCommonIpc } from "./ipc";
 
 beforeEach(() => {
   openTestDb();

@@ -1,5 +1,5 @@
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useCallback, useRef, useState } from "react";
-import { invoke } from "./invoke";
 
 /** The folder into which a page's images were last copied for a task; empty for none. */
 export function useStageDir() {

@@ -1,0 +1,2 @@
+export { registerCommonIpc } from "./ipc";
+export { registerLoggerIpc } from "./logger-ipc";

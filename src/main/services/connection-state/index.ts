@@ -1,0 +1,2 @@
+export { getRemoteLibraryRoot, status } from "./connection";
+export { assertLocalLibrary } from "./guard";
