@@ -21,6 +21,7 @@ export interface AppInfo {
   /** False while the application runs from its sources. */
   readonly isPackaged: boolean;
   readonly userDataDir: string;
+  /** Private to the user, unlike the system's own on some platforms. */
   readonly tempDir: string;
   /** The files that ship with the application, such as the "models" folder. */
   readonly resourcesDir: string;

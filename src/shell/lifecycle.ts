@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
-import { mkdir } from "node:fs/promises";
 import type { Lifecycle, QuitRequest } from "./desktop-shell";
+import { claimUserDataDir } from "./private-folders";
 import { type HolderState, requestSingleInstanceLock } from "./single-instance";
 
 /** The life of the process as both shells have it; they differ in how it ends. */
@@ -18,7 +18,7 @@ export class ProcessLifecycle implements Lifecycle {
   }
 
   async whenReady(): Promise<void> {
-    await mkdir(this.userDataDir, { recursive: true });
+    claimUserDataDir(this.userDataDir);
   }
 
   onSecondStart(listener: () => void): void {

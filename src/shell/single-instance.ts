@@ -6,10 +6,10 @@
 import { createHash } from "node:crypto";
 import { mkdir, realpath, rm, stat } from "node:fs/promises";
 import { connect, createServer } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorCode } from "@shared/errors";
+import { claimUserDataDir, privateTempDir } from "./private-folders";
 
 const MAX_SOCKET_PATH_BYTES = 100;
 /** Long enough for a process that is still shutting down. */
@@ -22,7 +22,7 @@ const ANSWER_TIMEOUT_MS = 3000;
 export type HolderState = "running" | "closing";
 
 export async function requestSingleInstanceLock(userDataDir: string, onSecondStart: () => HolderState) {
-  await mkdir(userDataDir, { recursive: true });
+  claimUserDataDir(userDataDir);
   const address = socketAddress(await realpath(userDataDir));
 
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
@@ -39,7 +39,9 @@ function socketAddress(userDataDir: string): string {
   if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
 
   const inFolder = join(userDataDir, "instance.sock");
-  return Buffer.byteLength(inFolder) <= MAX_SOCKET_PATH_BYTES ? inFolder : join(tmpdir(), `${name}.sock`);
+  return Buffer.byteLength(inFolder) <= MAX_SOCKET_PATH_BYTES
+    ? inFolder
+    : join(privateTempDir(userDataDir), `${name}.sock`);
 }
 
 /** Null when nobody listens. A holder that is too busy to answer counts as running. */

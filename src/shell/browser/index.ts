@@ -1,10 +1,11 @@
 import { existsSync } from "node:fs";
-import { homedir, tmpdir } from "node:os";
+import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { productName, version } from "../../../package.json";
 import { BridgeRouter } from "../bridge-router";
 import type { AppInfo, DesktopShell } from "../desktop-shell";
 import { ProcessLifecycle } from "../lifecycle";
+import { privateTempDir } from "../private-folders";
 import { KeyedSecretStore } from "../secret-store";
 import { BrowserWindows } from "./browser-windows";
 import { nativeDialogs } from "./dialogs";
@@ -40,13 +41,16 @@ export function createBrowserShell(buildDir: string): DesktopShell {
 
 function appInfo(buildDir: string): AppInfo {
   const installDir = resolve(buildDir, "..");
+  const userDataDir = resolve(process.env.GRAVOMI_USER_DATA || join(applicationDataDir(), productName));
   return {
     name: productName,
     version,
     platform: process.platform,
     isPackaged: !existsSync(join(installDir, "src")),
-    userDataDir: resolve(process.env.GRAVOMI_USER_DATA || join(applicationDataDir(), productName)),
-    tempDir: tmpdir(),
+    userDataDir,
+    get tempDir() {
+      return privateTempDir(userDataDir);
+    },
     resourcesDir: join(installDir, "resources"),
   };
 }

@@ -1,0 +1,45 @@
+// Other users of the computer must neither read our files nor slip theirs in. On Windows, which has no
+// such modes and owners, the folders lie in the user's profile and are private already.
+
+import { chmodSync, lstatSync, mkdirSync, type Stats, statSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+const OWNER_ONLY = 0o700;
+const GROUP_AND_OTHERS = 0o077;
+
+/** Creates the folder, or closes an existing one to others. The user may have made it a link. */
+export function claimUserDataDir(path: string): void {
+  if (!claim(path, statSync)) throw new Error(`数据目录属于这台电脑的其他用户，无法使用：${path}`);
+}
+
+/** Checked on every call: the system may clear its temporary folder while we run. */
+export function privateTempDir(userDataDir: string): string {
+  const systemDir = tmpdir();
+  if (isPrivate(statSync(systemDir))) return systemDir;
+
+  // In a shared folder, anybody may have been there first, also with a link.
+  const ownDir = join(systemDir, `gravomi-${process.getuid?.()}`);
+  const existing = lstatSync(ownDir, { throwIfNoEntry: false });
+  if ((!existing || existing.isDirectory()) && claim(ownDir, lstatSync)) return ownDir;
+
+  const fallback = join(userDataDir, "tmp");
+  mkdirSync(fallback, { recursive: true, mode: OWNER_ONLY });
+  return fallback;
+}
+
+function claim(path: string, inspect: (path: string) => Stats): boolean {
+  mkdirSync(path, { recursive: true, mode: OWNER_ONLY });
+  const stats = inspect(path);
+  if (!isOurs(stats)) return false;
+  if (!isPrivate(stats)) chmodSync(path, OWNER_ONLY);
+  return true;
+}
+
+function isOurs({ uid }: Stats): boolean {
+  return !process.getuid || uid === process.getuid();
+}
+
+function isPrivate(stats: Stats): boolean {
+  return !process.getuid || (isOurs(stats) && (stats.mode & GROUP_AND_OTHERS) === 0);
+}
