@@ -111,7 +111,7 @@ it("quits cleanly while a downloaded model is being tried out", async () => {
   const arrived = gate();
   app.on("embedding:download-progress", arrived.open);
 
-  app.invoke("embedding:download-model-file", { modelId: "clip-b16q", kind: "vision" }).catch(() => {});
+  app.invoke("embedding:download-model", {}).catch(() => {});
   await arrived.opened;
   // Nothing announces that the runtime has begun to load. Any other moment must end as cleanly.
   await sleep(300);

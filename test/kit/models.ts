@@ -43,6 +43,13 @@ export async function useTinyModel(options: TinyModelOptions = {}): Promise<void
   if (!available) throw new Error(reason);
 }
 
+/** For unit tests: a stand-in may be downloaded in place of this file of a catalogue until the test has ended. */
+export function waiveDigest(spec: { sha256: string }): void {
+  const { sha256 } = spec;
+  spec.sha256 = "";
+  afterTest(() => Object.assign(spec, { sha256 }));
+}
+
 /** The start of CLIP's real vocabulary, with the real ids: every byte, then every byte at the end of a word. */
 export function byteVocabulary(): Record<string, number> {
   const characters = [...buildByteEncoder()].sort();

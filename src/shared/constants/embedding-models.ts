@@ -52,26 +52,26 @@ const CLIP_B32: EmbeddingModelSpec = {
     // Earlier versions stored their single model under this name.
     file: "clip-vit-b32.onnx",
     url: clipB32Url("onnx/vision_model_quantized.onnx"),
-    sha256: "",
+    sha256: "583fd1110a514667812fee7d684952aaf82a99b959760c8d7dca7e0ab9839299",
     maxBytes: CLIP_MODEL_MAX_BYTES,
   },
   text: {
     file: "clip-b32-text.onnx",
     url: clipB32Url("onnx/text_model_quantized.onnx"),
-    sha256: "",
+    sha256: "73baab855d406190da9faa498cfedf65f15cf309f4cc7385b7b032e6d08e5c3a",
     maxBytes: CLIP_TEXT_MODEL_MAX_BYTES,
   },
   tokenizer: {
     vocab: {
       file: "clip-b32-vocab.json",
       url: clipB32Url("vocab.json"),
-      sha256: "",
+      sha256: "5047b556ce86ccaf6aa22b3ffccfc52d391ea4accdab9c2f2407da5b742d4363",
       maxBytes: CLIP_TOKENIZER_MAX_BYTES,
     },
     merges: {
       file: "clip-b32-merges.txt",
       url: clipB32Url("merges.txt"),
-      sha256: "",
+      sha256: "9fd691f7c8039210e0fced15865466c65820d09b63988b0174bfe25de299051a",
       maxBytes: CLIP_TOKENIZER_MAX_BYTES,
     },
   },
@@ -90,13 +90,13 @@ const CLIP_B16: EmbeddingModelSpec = {
   vision: {
     file: "clip-b16-vision.onnx",
     url: clipB16Url("onnx/vision_model_quantized.onnx"),
-    sha256: "",
+    sha256: "44eece4fe5fe4e0359a88268a327adf758633a1aade3917690b952bef1501f96",
     maxBytes: CLIP_MODEL_MAX_BYTES,
   },
   text: {
     file: "clip-b16-text.onnx",
     url: clipB16Url("onnx/text_model_quantized.onnx"),
-    sha256: "",
+    sha256: "9106b51e6c663a56b99182ec617c2b3d53577b037e7e24a7717eb78048a0c97a",
     maxBytes: CLIP_TEXT_MODEL_MAX_BYTES,
   },
   // Both tiers are published with the same tokenizer, so digests and caps are shared.

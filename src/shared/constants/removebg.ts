@@ -20,9 +20,9 @@ export const REMOVEBG_BUILTIN_MODELS: readonly [RemoveBgModelSpec, ...RemoveBgMo
   {
     id: "rmbg14-onnx",
     label: "RMBG-1.4（Bria 通用抠图，推荐，172MB）",
-    url: hostedModelUrl("briaai/RMBG-1.4", "onnx/model.onnx"),
+    url: hostedModelUrl("briaai/RMBG-1.4", "onnx/model.onnx", "2ceba5a5efaec153162aedea169f76caf9b46cf8"),
     inputSize: 1024,
-    sha256: "",
+    sha256: "8cafcf770b06757c4eaced21b1a88e57fd2b66de01b8045f35f01535ba742e0f",
     protocol: "rmbg14",
   },
   {
@@ -30,7 +30,7 @@ export const REMOVEBG_BUILTIN_MODELS: readonly [RemoveBgModelSpec, ...RemoveBgMo
     label: "U2Net（通用主体抠图，176MB）",
     url: "https://github.com/danielgatis/rembg/releases/download/v0.0.0/u2net.onnx",
     inputSize: 320,
-    sha256: "",
+    sha256: "8d10d2f3bb75ae3b6d527c77944fc5e7dcd94b29809d47a739a7a728a912b491",
     protocol: "u2net",
   },
 ];

@@ -37,15 +37,19 @@ export const SUPERRES_BUILTIN_MODELS: readonly [SuperResModelSpec, ...SuperResMo
     url: hostedModelUrl("othytenk/realesrgan-x4plus", "realesrgan_x4plus.onnx"),
     nativeScale: 4,
     maxInputEdge: 0,
-    sha256: "",
+    sha256: "ec90f9f71386729be0d7ffb324ac4c61a55f3539c8e7ff42ab57984952005ce9",
   },
   {
     id: "real-esrgan-x4-anime-onnx",
     label: "Real-ESRGAN anime 4B32F（4×，动漫/线稿，轻量）",
-    url: hostedModelUrl("deepghs/imgutils-models", "real_esrgan/RealESRGAN_x4plus_anime_4B32F.onnx"),
+    url: hostedModelUrl(
+      "deepghs/imgutils-models",
+      "real_esrgan/RealESRGAN_x4plus_anime_4B32F.onnx",
+      "35e0ed8f35ce0dbea674568161a48b31ba7d2a99",
+    ),
     nativeScale: 4,
     maxInputEdge: 0,
-    sha256: "",
+    sha256: "2208c7ae8db793330abf1248fbce15585ad317e921c456265572836b92926c9a",
   },
 ];
 

@@ -4,7 +4,7 @@ import { afterTest } from "@kit/cleanup";
 import { openTestDb } from "@kit/db";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { loggedMessages } from "@kit/log";
-import { byteVocabulary, installTinyModel } from "@kit/models";
+import { byteVocabulary, installTinyModel, waiveDigest } from "@kit/models";
 import { imageTower, textTower } from "@kit/onnx";
 import { gate } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
@@ -233,6 +233,9 @@ describe("downloading", () => {
       await rm(inModels(file));
 
       serve(good);
+      await expect(service.downloadAsset("clip-b16q", kind)).rejects.toThrow("模型校验和不匹配");
+
+      waiveDigest({ vision: B16.vision, text: B16.text, ...B16.tokenizer }[kind]);
       expect(await service.downloadAsset("clip-b16q", kind)).toEqual({
         path: inModels(file),
         sizeBytes: Buffer.byteLength(good),
