@@ -19,6 +19,19 @@ describe("errors", () => {
   });
 
   it.each([
+    ["磁盘空间不足", { code: "ENOSPC", message: "ENOSPC: no space left on device, write" }],
+    ["磁盘空间不足", { code: "SQLITE_FULL", message: "database or disk is full" }],
+    ["磁盘空间不足", { message: "a.png: write error\nsystem error: No space left on device" }],
+    ["文件正被其他程序占用", { code: "EBUSY", message: "EBUSY: resource busy or locked" }],
+    ["没有访问权限", { code: "EACCES", message: "EACCES: permission denied" }],
+  ])("says %s before the system's text, once", (cause, error) => {
+    const message = errorMessage(error);
+
+    expect(message).toBe(`${cause}：${error.message}`);
+    expect(errorMessage({ ...error, message })).toBe(message);
+  });
+
+  it.each([
     ["a quiet AppError", true, new AppError("E_FS_NOT_FOUND", "丢失", { quietLog: true })],
     ["an ordinary AppError", false, new AppError("E_FS_NOT_FOUND", "丢失")],
     ["another error with the flag", false, Object.assign(new Error("丢失"), { quietLog: true })],

@@ -88,9 +88,23 @@ export function shouldSilenceIpcLog(error: unknown): boolean {
   return error instanceof AppError && error.quietLog;
 }
 
-/** The message of whatever was thrown. */
+/** The failures of a disk that the user can do something about. libvips reports them in words only. */
+const DISK_TROUBLES = [
+  { cause: "磁盘空间不足", sign: /^(ENOSPC|EDQUOT|SQLITE_FULL) |error: No space left on device/ },
+  { cause: "文件正被其他程序占用", sign: /^EBUSY |error: The process cannot access the file/ },
+  { cause: "没有访问权限", sign: /^(EACCES|EROFS) |error: (Permission denied|Read-only file system)/ },
+  // Windows also answers this for a file that another program holds open.
+  { cause: "没有访问权限，或文件正被占用", sign: /^EPERM / },
+];
+
+/** The message of whatever was thrown. Trouble with the disk is named in Chinese before the system's text. */
 export function errorMessage(error: unknown): string {
-  return textField(error, "message") ?? String(error);
+  const message = textField(error, "message") ?? String(error);
+  if (error instanceof AppError) return message;
+
+  const trouble = DISK_TROUBLES.find(({ sign }) => sign.test(`${errorCode(error)} ${message}`));
+  // An error that has been wrapped, or has crossed to the page, has been through here before.
+  return trouble && !message.includes(trouble.cause) ? `${trouble.cause}：${message}` : message;
 }
 
 /** The code of whatever was thrown: one of ours, the system's ("ENOENT") or the database's. */

@@ -197,7 +197,9 @@ describe("the sweeper", () => {
     vi.mocked(rm).mockRejectedValueOnce(systemError("EBUSY"));
 
     expect([await sweepAfter(TEMP_ARTIFACT_MAX_IDLE_MS + 1), await sweepAfter(0)]).toEqual([0, 1]);
-    expect(loggedMessages("WARN")).toEqual([`[import] 清扫上传会话失败 ${dir}: EBUSY: injected`]);
+    expect(loggedMessages("WARN")).toEqual([
+      `[import] 清扫上传会话失败 ${dir}: 文件正被其他程序占用：EBUSY: injected`,
+    ]);
   });
 
   it("runs on one timer until it is stopped", async () => {
