@@ -130,7 +130,7 @@ it("names each file that it cannot archive with the reason, and archives everyth
         error:
           "宽高比不符：图片 100×200（比例 0.500），品类预设 500×500（比例 1.000，允差 2%）；若为含出血的交付图，请裁到成品尺寸后再导入",
       },
-      { file: "text.png", error: expect.stringContaining("unsupported image format") },
+      { file: "text.png", error: expect.stringContaining("不是支持的图片格式") },
       { file: "heavy.png", error: expect.stringContaining("no space left on device") },
     ],
   });

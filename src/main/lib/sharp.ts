@@ -1,12 +1,59 @@
-import sharp, { type Sharp } from "sharp";
+// The only door to libvips. `sharp` decodes photographs and designs, whoever made them; `drawSvg` draws SVG.
+
+import libvips, { type Sharp, type SharpOptions } from "sharp";
+import { assertPictureBytes, assertPictureFile } from "./picture-file";
 
 // libvips caches operations by file name and keeps those files open. A replaced picture would be
 // served from the cache, and Windows refuses to move or delete a file that is still open.
-sharp.cache(false);
+libvips.cache(false);
+// Also stops a file that is exchanged after its check, or named as a layer of `composite`.
+libvips.block({ operation: ["VipsForeignLoadSvgFile"] });
 
-export { sharp };
+/** The methods with which a pipeline begins to read its input. */
+const READERS = ["metadata", "stats", "toBuffer", "toFile", "toUint8Array"] as const;
+
+/**
+ * The library's own function, except that the pipeline fails unless a path names a regular file and the
+ * content, of a file or a buffer, is one of `SUPPORTED_FORMATS`. Raw pixels and new canvases always pass.
+ * A picture of our own above libvips' pixel limit takes `limitInputPixels: false`, as usual.
+ */
+export function sharp(input: string | Uint8Array | SharpOptions, options?: SharpOptions): Sharp {
+  const isEncoded = typeof input === "string" || input instanceof Uint8Array;
+  if (!isEncoded) return libvips(input);
+
+  const pipeline = libvips(input, options);
+  if (typeof input === "string") return guard(pipeline, () => assertPictureFile(input));
+  return options?.raw ? pipeline : guard(pipeline, () => assertPictureBytes(input));
+}
+
+/**
+ * For our own drawings, and for clip templates that the user uploads as SVG on purpose. It takes the
+ * text and never a path: without a place on the disk, an SVG cannot draw the files around it.
+ */
+export function drawSvg(svg: string | Uint8Array, options?: SharpOptions): Sharp {
+  return libvips(Buffer.from(svg), options);
+}
 
 /** The picture turned upright and scaled, up or down, so that its longer edge is `edgePx`. */
 export function uprightWithin(path: string, edgePx: number): Sharp {
   return sharp(path).autoOrient().resize(edgePx, edgePx, { fit: "inside" });
+}
+
+/** The check waits for the first read, so that a refusal arrives the way every other decoding error does. */
+function guard(pipeline: Sharp, check: () => void | Promise<void>): Sharp {
+  const clone = pipeline.clone.bind(pipeline);
+  pipeline.clone = () => guard(clone(), check);
+
+  for (const reader of READERS) {
+    const read = pipeline[reader];
+    Reflect.set(pipeline, reader, async (...args: unknown[]) => {
+      // The caller may go on to change the pipeline during the check. A clone would copy all its buffers.
+      const asItIsNow = Object.create(pipeline, {
+        options: { value: { ...Reflect.get(pipeline, "options") } },
+      });
+      await check();
+      return Reflect.apply(read, asItIsNow, args);
+    });
+  }
+  return pipeline;
 }

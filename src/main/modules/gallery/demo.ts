@@ -1,6 +1,6 @@
 import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
-import { sharp } from "@main/lib/sharp";
+import { drawSvg } from "@main/lib/sharp";
 import { submitImportTask } from "@main/modules/import";
 import { logInfo } from "@main/services/logger";
 import { shell } from "@shell/index";
@@ -22,7 +22,7 @@ export async function seedDemoLibrary(): Promise<{ taskId: string }> {
   const target = findOrCreateShop();
   const folder = await mkdtemp(join(shell.info.tempDir, "gravomi-demo-"));
   for (const { filename, background, foreground } of SAMPLES) {
-    await sharp(Buffer.from(drawSample(background, foreground))).toFile(join(folder, filename));
+    await drawSvg(drawSample(background, foreground)).toFile(join(folder, filename));
   }
 
   const { taskId } = submitImportTask({ folder, ...target });

@@ -119,7 +119,7 @@ describe("leaves files and record as they were", () => {
     ["it is a GIF", "不支持的图片格式：gif", () => (source = fileNamed("a.GIF"))],
     ["it has no extension", "不支持的图片格式：未知", () => (source = fileNamed("a"))],
     ["it is too large", "图片超过单张大小上限", () => truncateSync(source, MAX_IMAGE_SIZE_BYTES + 1)],
-    ["it is no picture", "unsupported image format", () => (source = fileNamed("a.png"))],
+    ["it is no picture", "不是支持的图片格式", () => (source = fileNamed("a.png"))],
     ["it is another design", "哈希相同", async () => (source = join(root, await archiveDesign({ id: 2 })))],
     [
       "the stored path leads out",
@@ -139,10 +139,14 @@ describe("leaves files and record as they were", () => {
     ["the disk fills during the copy", "ENOSPC", fillDiskDuringNextCopy],
     [
       "the old file is locked",
-      "旧图片无法归档，已中止替换：failed（EBUSY",
+      "旧图片无法归档，已中止替换：failed（文件正被其他程序占用：EBUSY",
       () => lockFile(join(root, OLD_FILE)),
     ],
-    ["the copy is locked", "替换写盘失败：EBUSY", () => lockFile(join(root, `${NEW_FILE}.tmp-`))],
+    [
+      "the copy is locked",
+      "替换写盘失败：文件正被其他程序占用：EBUSY",
+      () => lockFile(join(root, `${NEW_FILE}.tmp-`)),
+    ],
     [
       "the database fails",
       "替换后更新图库记录失败：database",

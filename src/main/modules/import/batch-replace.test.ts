@@ -125,7 +125,7 @@ it("names the files that it refuses, and changes nothing", async () => {
   expect(summary.failed.map(({ error }, index) => [progress[index], error])).toEqual([
     ["跳过 A_T_DOG_000001.png", expect.stringContaining("宽高比不符")],
     ["跳过 A_T_DOG_000002.png", "新图与库内其他图片重复（哈希相同），已跳过"],
-    ["批量替换 A_T_DOG_000003.png", expect.stringContaining("unsupported image format")],
+    ["批量替换 A_T_DOG_000003.png", expect.stringContaining("不是支持的图片格式")],
     ["跳过 A_T_DOG_38.png", "文件名不符合 店码_品码_分组码_序号 格式"],
     ["跳过 B_T_000001.png", "文件名中的店铺/品类/分组代号未找到对应实体"],
   ]);
@@ -148,17 +148,17 @@ describe("a replacement that fails", () => {
     [
       "the old file is open elsewhere",
       () => lockFile(join(root, OLD)),
-      "文件收尾失败：旧图归档失败（EBUSY: injected）",
+      "文件收尾失败：旧图归档失败（文件正被其他程序占用：EBUSY: injected）",
     ],
     [
       "the target cannot be cleared",
       () => lockFile(join(root, STRAY)),
-      "目标路径已有未入库文件且归档失败（EBUSY: injected），已中止",
+      "目标路径已有未入库文件且归档失败（文件正被其他程序占用：EBUSY: injected），已中止",
     ],
     [
       "the new file cannot be moved in",
       () => lockFile(join(root, ".incoming")),
-      "文件收尾失败：EBUSY: injected",
+      "文件收尾失败：文件正被其他程序占用：EBUSY: injected",
     ],
     ["the record is refused", () => failWrites("INSERT ON images"), "database or disk is full"],
     ["the commit is refused", refuseCommit, "FOREIGN KEY constraint failed"],

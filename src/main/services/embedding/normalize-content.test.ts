@@ -1,4 +1,4 @@
-import { sharp } from "@main/lib/sharp";
+import { drawSvg, sharp } from "@main/lib/sharp";
 import { expect, it } from "vitest";
 import { normalizeImageContent } from "./normalize-content";
 
@@ -12,7 +12,7 @@ function draw(background: string, rects: Rect[], [width, height] = [128, 128]) {
   const shapes = [[0, 0, width, height, background], ...rects].map(
     ([x, y, w, h, fill]) => `<rect x="${x}" y="${y}" width="${w}" height="${h}" fill="${fill}"/>`,
   );
-  return sharp(Buffer.from(`<svg width="${width}" height="${height}">${shapes.join("")}</svg>`)).png();
+  return drawSvg(`<svg width="${width}" height="${height}">${shapes.join("")}</svg>`).png();
 }
 
 async function normalize(image: ReturnType<typeof draw>) {

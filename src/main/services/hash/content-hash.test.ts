@@ -28,7 +28,7 @@ it("copies a file as it digests it, but never over another", async () => {
 
 it("fails with the read error for a missing file and for a folder", async () => {
   await expect(hashService.sha256(join(tempDir(), "gone.png"))).rejects.toMatchObject({ code: "ENOENT" });
-  await expect(hashService.sha256(tempDir())).rejects.toMatchObject({ code: "EISDIR" });
+  await expect(hashService.sha256(tempDir())).rejects.toMatchObject({ code: "E_FS_BAD_PATH" });
 });
 
 it("gives each of many files hashed at once its own answer", async () => {

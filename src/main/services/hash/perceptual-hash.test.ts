@@ -61,7 +61,7 @@ describe("computePHash", () => {
   it("fails for a file that is no picture", async () => {
     const path = join(tempDir(), "notes.png");
     writeFileSync(path, "not a picture");
-    await expect(computePHash(path)).rejects.toThrow("unsupported image format");
+    await expect(computePHash(path)).rejects.toThrow("不是支持的图片格式");
   });
 });
 

@@ -63,7 +63,7 @@ it("names a file that is no picture, and leaves nothing for it", async () => {
 
   await expect(proxyService.ensure(root, source)).rejects.toMatchObject({
     code: "E_PROXY_DECODE_FAILED",
-    message: expect.stringMatching(/^图片损坏或格式不支持：笔记\.png（.*unsupported image format）$/),
+    message: expect.stringMatching(/^图片损坏或格式不支持：笔记\.png（.*不是支持的图片格式.*）$/),
   });
   expect(listProxies()).toEqual([]);
 });

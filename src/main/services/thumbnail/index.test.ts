@@ -74,7 +74,7 @@ describe("generate", () => {
     const earlier = readFileSync(thumb);
     writeFileSync(source, "not a picture");
 
-    await expect(thumbnailService.generate(source, thumb)).rejects.toThrow("unsupported image format");
+    await expect(thumbnailService.generate(source, thumb)).rejects.toThrow("不是支持的图片格式");
 
     expect(readFileSync(thumb)).toEqual(earlier);
   });

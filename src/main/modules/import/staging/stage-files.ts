@@ -33,7 +33,7 @@ async function stageFile(
 ): Promise<StagedFile | UnstagedFile> {
   const filename = basename(path);
   const stats = await stat(path).catch(() => null);
-  if (!stats) return { filename, sizeBytes: 0, reason: "文件不存在或不可读" };
+  if (!stats?.isFile()) return { filename, sizeBytes: 0, reason: "文件不存在或不可读" };
 
   const sizeBytes = stats.size;
   const reason = validateStageFilename(filename, sizeBytes);

@@ -42,9 +42,7 @@ it("fails a batch that holds something that is no image, and goes on working", a
   const tower = await openTower(imageTower());
   const images = await pictures(2);
 
-  await expect(tower.embedImages([...images, Buffer.from("text")])).rejects.toThrow(
-    "unsupported image format",
-  );
+  await expect(tower.embedImages([...images, Buffer.from("text")])).rejects.toThrow("不是支持的图片格式");
   expect(await tower.embedImages(images)).toHaveLength(2);
 });
 
@@ -85,7 +83,7 @@ describe("the model's input", () => {
 
   it("ignores the orientation tag", async () => {
     const [stored] = await pictures(1);
-    const tagged = await sharp(stored).withMetadata({ orientation: 6 }).toBuffer();
+    const tagged = await sharp(stored!).withMetadata({ orientation: 6 }).toBuffer();
 
     expect(await preprocessImage(tagged, 16)).toEqual(await preprocessImage(stored!, 16));
   });

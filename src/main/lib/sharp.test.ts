@@ -1,0 +1,72 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { makeImage } from "@kit/images";
+import { tempDir } from "@kit/temp";
+import { hashService } from "@main/services/hash";
+import { SUPPORTED_FORMATS } from "@shared/constants";
+import { expect, it } from "vitest";
+import { readPictureFile } from "./picture-file";
+import { drawSvg, sharp } from "./sharp";
+
+const svgAround = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8">${content}</svg>`;
+
+it.each(SUPPORTED_FORMATS)("decodes a %s, as a file and as bytes", async (extension) => {
+  const path = join(tempDir(), `图案.${extension}`);
+  await drawSvg(svgAround("")).toFile(path);
+
+  for (const input of [path, await readPictureFile(path)]) {
+    expect(await sharp(input).resize(4).raw().toBuffer({ resolveWithObject: true })).toMatchObject({
+      info: { width: 4 },
+    });
+  }
+});
+
+it.each([
+  ["an SVG", async () => svgAround("")],
+  ["an SVG that imitates an AVIF", async () => `<!--ftypavif-->${svgAround("")}`],
+  ["a GIF", () => drawSvg(svgAround("")).gif().toBuffer()],
+])("refuses %s that is named .png", async (_, content) => {
+  const path = join(tempDir(), "design.png");
+  writeFileSync(path, await content());
+
+  for (const read of [
+    () => sharp(path).metadata(),
+    () => sharp(path).clone().resize(4).toBuffer(),
+    () => sharp(readFileSync(path)).toFile(`${path}.jpg`),
+    () => readPictureFile(path),
+  ]) {
+    await expect(read()).rejects.toThrow("不是支持的图片格式");
+  }
+});
+
+it.skipIf(process.platform === "win32")("does not wait for a named pipe", async () => {
+  const path = join(tempDir(), "design.png");
+  execFileSync("mkfifo", [path]);
+
+  await expect(sharp(path).metadata()).rejects.toThrow("不是普通文件");
+  await expect(readPictureFile(path)).rejects.toThrow("不是普通文件");
+  await expect(hashService.sha256(path)).rejects.toThrow("不是普通文件");
+});
+
+it("gives each read the pipeline as it was at the call", async () => {
+  const pipeline = sharp(await makeImage(join(tempDir(), "design.png")));
+
+  const encoded = await Promise.all([pipeline.jpeg().toBuffer(), pipeline.webp().toBuffer()]);
+
+  expect(await Promise.all(encoded.map((bytes) => sharp(bytes).metadata()))).toMatchObject([
+    { format: "jpeg" },
+    { format: "webp" },
+  ]);
+});
+
+it("draws an SVG without the files that it names", async () => {
+  const secret = await makeImage(join(tempDir(), "secret.png"));
+
+  const drawn = await drawSvg(svgAround(`<image href="${secret}" width="8" height="8"/>`))
+    .raw()
+    .toBuffer();
+
+  expect(Math.max(...drawn)).toBe(0);
+});
