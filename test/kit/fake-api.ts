@@ -1,3 +1,5 @@
+import { useGalleryStore } from "@renderer/modules/gallery";
+import { useImportWorkbench } from "@renderer/modules/import";
 import { useActivePageStore } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { usePageDirtyStore } from "@renderer/stores/page-dirty-store";
@@ -94,6 +96,8 @@ function resetPage(): void {
   resetStore(useToastStore);
   resetStore(useActivePageStore);
   resetStore(usePageDirtyStore);
+  resetStore(useGalleryStore);
+  resetStore(useImportWorkbench);
   localStorage.clear();
   sessionStorage.clear();
 }

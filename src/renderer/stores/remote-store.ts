@@ -29,6 +29,18 @@ export function useIsPartnerMachine(): boolean {
   return useRemoteStore((state) => isPartnerMachine(state.status));
 }
 
+/** Tells the libraries apart on which this machine may work: a host's address, or "local". */
+export function libraryKey({ status }: Pick<RemoteState, "status">): string {
+  return isPartnerMachine(status) ? `host ${status?.baseUrl}` : "local";
+}
+
+/** For whoever holds ids of records. Losing the host for a while is no change. */
+export function onLibraryChange(listener: () => void): void {
+  useRemoteStore.subscribe((state, previous) => {
+    if (libraryKey(state) !== libraryKey(previous)) listener();
+  });
+}
+
 /** A machine that works on its own library may do everything; a partner, what its host announced. */
 export function remoteHasFeature(feature: LanFeature, status = useRemoteStore.getState().status): boolean {
   return !isPartnerMachine(status) || (status?.serverInfo?.features.includes(feature) ?? false);

@@ -1,3 +1,4 @@
+import { hasImportDraft } from "@renderer/modules/import";
 import { usePageDirtyStore } from "@renderer/stores/page-dirty-store";
 import { runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -34,6 +35,7 @@ export function isPageDirty(id: ModuleId): boolean {
   const ownTypes: string[] = MODULE_RUNNING_TASKS[id] ?? [];
   return (
     usePageDirtyStore.getState().dirty[id] ||
+    (id === "gallery" && hasImportDraft()) ||
     runningTasks(useTaskStore.getState().tasks).some((task) => ownTypes.includes(task.type))
   );
 }

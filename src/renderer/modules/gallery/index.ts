@@ -1,0 +1,1 @@
+export { refreshGallery, useGalleryStore } from "./store/gallery-store";
