@@ -17,6 +17,7 @@ export {
   beginStageSession,
   cleanupStage,
   holdStageDir,
+  originalOf,
   resumeStageSession,
   sourceNameOf,
   touchStageSession,

@@ -10,6 +10,8 @@ interface Session {
   lastActiveAt: number;
   /** By staged name, the names of the sources that were renamed without their sender's knowledge. */
   readonly sourceNames: Map<string, string>;
+  /** By staged name, the files on this machine from which the copies were made. */
+  readonly originals: Map<string, string>;
   /** The sweeper's removal, once it has begun. */
   removal?: Promise<void>;
 }
@@ -52,6 +54,11 @@ export function sourceNameOf(stagedPath: string): string | undefined {
   return sessions.get(resolve(dirname(stagedPath)))?.sourceNames.get(basename(stagedPath));
 }
 
+/** The user's own file behind a staged copy, which no export may overwrite. */
+export function originalOf(stagedPath: string): string | undefined {
+  return sessions.get(resolve(dirname(stagedPath)))?.originals.get(basename(stagedPath));
+}
+
 export async function cleanupStage(dir: string): Promise<void> {
   if (!isValidStageDir(dir)) throw new AppError("E_INVALID_STAGE_DIR", "非法的 staging 目录，已拒绝删除");
   // The resolved path is the one that was judged: the system takes a ".." behind a link elsewhere.
@@ -67,7 +74,11 @@ export async function openSession(dir: string): Promise<Session> {
   await sessions.get(path)?.removal;
   await mkdir(path, { recursive: true });
 
-  const session = sessions.get(path) ?? { lastActiveAt: Date.now(), sourceNames: new Map() };
+  const session = sessions.get(path) ?? {
+    lastActiveAt: Date.now(),
+    sourceNames: new Map(),
+    originals: new Map(),
+  };
   sessions.set(path, session);
   return session;
 }

@@ -9,7 +9,7 @@ type Outcome = Omit<StageResult, "stageDir">;
 
 /** Creates the folder and copies the acceptable files into it. It never fails for a single file. */
 export async function stageFilesFromPaths(stageDir: string, filePaths: readonly string[]): Promise<Outcome> {
-  const { sourceNames } = await openSession(stageDir);
+  const { sourceNames, originals } = await openSession(stageDir);
   const names = new StagedNames(filePaths, sourceNames);
   const outcome: Outcome = { staged: [], skipped: [] };
 
@@ -17,8 +17,12 @@ export async function stageFilesFromPaths(stageDir: string, filePaths: readonly 
   try {
     for (const path of filePaths) {
       const file = await stageFile(path, stageDir, names);
-      if ("reason" in file) outcome.skipped.push(file);
-      else outcome.staged.push(file);
+      if ("reason" in file) {
+        outcome.skipped.push(file);
+      } else {
+        outcome.staged.push(file);
+        originals.set(file.filename, path);
+      }
     }
   } finally {
     release();

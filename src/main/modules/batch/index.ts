@@ -1,0 +1,4 @@
+// What every feature shares that turns a list of images into files in a folder of the user's choice.
+
+export { fileNameOf, outputStem, withoutExtension } from "./names";
+export { OutputFolder } from "./output-folder";

@@ -1,0 +1,77 @@
+import { symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { openTestDb, useLibraryRoot } from "@kit/db";
+import { tempDir } from "@kit/temp";
+import { readTree, writeTree } from "@kit/tree";
+import { pickStageDir, stageFilesFromPaths } from "@main/modules/import/staging";
+import { beforeEach, expect, it } from "vitest";
+import { OutputFolder, outputStem } from "./index";
+
+beforeEach(() => void openTestDb());
+
+async function writeAll(output: OutputFolder, stems: string[]): Promise<void> {
+  for (const [index, stem] of stems.entries()) {
+    await output.write(output.claim(stem, ".png"), Buffer.from(`output ${index}`));
+  }
+}
+
+it.each([
+  ["{n}-{name}", "a.b.webp", 2, "003-a.b"],
+  ["{name}_{n}", "scan", 999, "scan_1000"],
+  ["{name}_x{scale}", "price$$ $&.png", 0, "price$$ $&_x4"],
+  ["../{name}", "猫.png", 0, ".._猫"],
+  ["{name}", "con.jpg", 0, "_con"],
+  ["", "a.png", 0, "file"],
+])("fills the template %j for %s", (template, filename, index, stem) => {
+  expect(outputStem(template, { filename, index }, { scale: 4 })).toBe(stem);
+});
+
+it("keeps the outputs of one run apart, whatever their letter case, and replaces other files", async () => {
+  const dir = writeTree(tempDir(), { "x.png": "an earlier run" });
+
+  await writeAll(await OutputFolder.open(dir, []), ["x", "x_3", "X", "x"]);
+
+  expect(readTree(dir)).toEqual({
+    "x.png": "output 0",
+    "x_3.png": "output 1",
+    "X_2.png": "output 2",
+    "x_4.png": "output 3",
+  });
+});
+
+it("spares the inputs and the originals of staged inputs, also behind a link to their folder", async () => {
+  const dir = writeTree(tempDir(), { "a.png": "input", "a_2.png": "input too", "b.png": "original" });
+  const link = join(tempDir(), "link");
+  symlinkSync(dir, link, "junction");
+  const stageDir = pickStageDir();
+  await stageFilesFromPaths(stageDir, [join(dir, "b.png")]);
+  const inputs = [join(dir, "a.png"), join(dir, "a_2.png"), join(stageDir, "b.png")];
+
+  await writeAll(await OutputFolder.open(link, inputs), ["A", "b"]);
+
+  expect(readTree(dir)).toEqual({
+    "a.png": "input",
+    "a_2.png": "input too",
+    "b.png": "original",
+    "A_3.png": "output 0",
+    "b_2.png": "output 1",
+  });
+});
+
+it("replaces no file of the library", async () => {
+  const root = writeTree(useLibraryRoot(), { "A/A_T_000001.png": "archived" });
+
+  await writeAll(await OutputFolder.open(join(root, "A"), []), ["A_T_000001"]);
+
+  expect(readTree(root)).toEqual({ "A/A_T_000001.png": "archived", "A/A_T_000001_2.png": "output 0" });
+});
+
+it("leaves an unchanged input where it lies, and copies its namesake beside it", async () => {
+  const dir = writeTree(tempDir(), { "a.png": "here", "sub/a.png": "elsewhere" });
+  const inputs = [join(dir, "sub", "a.png"), join(dir, "a.png")];
+  const output = await OutputFolder.open(dir, inputs);
+
+  for (const input of inputs) await output.copy(output.claimForCopy("a", ".png", input), input);
+
+  expect(readTree(dir)).toEqual({ "a.png": "here", "a_2.png": "elsewhere", "sub/a.png": "elsewhere" });
+});

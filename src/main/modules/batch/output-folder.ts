@@ -1,0 +1,82 @@
+import { existsSync } from "node:fs";
+import { chmod, constants, copyFile, realpath } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
+import { FilenameSet, originalOf } from "@main/modules/import/staging";
+import { fsGuardService } from "@main/services/fs-guard";
+import { resolveRealPath } from "@main/services/lan-path-guard";
+import { libraryService } from "@main/services/library";
+
+/**
+ * The folder that one run writes into. No output takes the place of another output of the run, of an input,
+ * of the original of a staged input or of a file in the library; any other file of its name is replaced.
+ */
+export class OutputFolder {
+  private readonly claimed = new FilenameSet();
+  /** Where the search for a free name goes on, so that ten thousand outputs of one name stay quick. */
+  private readonly lastNumbers = new Map<string, number>();
+
+  private constructor(
+    private readonly dir: string,
+    private readonly realInputPaths: FilenameSet,
+  ) {}
+
+  /** Creates the folder if need be, and fails when it cannot be written. */
+  static async open(dir: string, inputPaths: readonly string[]): Promise<OutputFolder> {
+    await fsGuardService.ensureOutputWritable(dir);
+    const realInputPaths = new FilenameSet();
+    for (const path of inputPaths.flatMap((input) => [input, originalOf(input) ?? []].flat())) {
+      realInputPaths.add(await realpath(path).catch(() => resolve(path)));
+    }
+    return new OutputFolder(resolve(dir), realInputPaths);
+  }
+
+  /** Takes the first free one of "a.png", "a_2.png", "a_3.png" and so on. The extension has its dot. */
+  claim(stem: string, extension: string): string {
+    const plainName = `${stem}${extension}`;
+    let number = this.lastNumbers.get(plainName) ?? 1;
+    let name = plainName;
+    while (this.isTaken(name)) name = `${stem}_${++number}${extension}`;
+    this.lastNumbers.set(plainName, number);
+    this.claimed.add(name);
+    return name;
+  }
+
+  /** For an output that is the input unchanged: an input that lies here under that very name keeps it. */
+  claimForCopy(stem: string, extension: string, inputPath: string): string {
+    const name = `${stem}${extension}`;
+    if (!this.holds(name, inputPath)) return this.claim(stem, extension);
+    this.claimed.add(name);
+    return name;
+  }
+
+  pathOf(name: string): string {
+    return join(this.dir, name);
+  }
+
+  /** Writes under a temporary name first. A later pass may write the same name again. */
+  write(name: string, bytes: Uint8Array): Promise<void> {
+    return writeFileAtomically(this.pathOf(name), bytes);
+  }
+
+  async copy(name: string, inputPath: string): Promise<void> {
+    if (this.holds(name, inputPath)) return;
+    await createFileAtomically(this.pathOf(name), async (tempPath) => {
+      await copyFile(inputPath, tempPath, constants.COPYFILE_FICLONE);
+      // The copy of a read-only file would be one too, and Windows would refuse the next run to replace it.
+      await chmod(tempPath, 0o644).catch(() => {});
+    });
+  }
+
+  private isTaken(name: string): boolean {
+    if (this.claimed.has(name)) return true;
+    const path = this.pathOf(name);
+    if (this.realInputPaths.has(resolveRealPath(path) ?? path)) return true;
+    return existsSync(path) && libraryService.isConfigured() && libraryService.isInsideLibrary(path);
+  }
+
+  private holds(name: string, inputPath: string): boolean {
+    const realPath = resolveRealPath(this.pathOf(name));
+    return realPath !== null && realPath === resolveRealPath(resolve(inputPath));
+  }
+}
