@@ -1,3 +1,5 @@
+export { gpuExecutionProviders, loadOnCpu, loadOnDevice } from "./devices";
+export { type LoadOutcome, ModelHolder } from "./model-holder";
 export { stopModelThreads } from "./model-thread";
 export { OnnxModel } from "./onnx-model";
 export type { OnnxTensor } from "./protocol";

@@ -1,7 +1,7 @@
 import { createRequire } from "node:module";
 import type { InferenceSession } from "onnxruntime-node";
 import { ModelThread } from "./model-thread";
-import type { OnnxTensor } from "./protocol";
+import type { OnnxResults, OnnxTensor } from "./protocol";
 
 /**
  * A loaded ONNX model, on a thread of its own: the runtime's promises hide synchronous calls, so a load
@@ -11,6 +11,7 @@ export class OnnxModel {
   private constructor(
     private readonly thread: ModelThread,
     readonly inputNames: readonly string[],
+    readonly outputNames: readonly string[],
   ) {}
 
   /** Fails with the runtime's own message. */
@@ -18,8 +19,8 @@ export class OnnxModel {
     const runtimePath = prepareRuntime();
     const thread = new ModelThread();
     try {
-      const { inputNames } = await thread.ask({ type: "load", runtimePath, modelPath, options });
-      return new OnnxModel(thread, inputNames);
+      const { inputNames, outputNames } = await thread.ask({ type: "load", runtimePath, modelPath, options });
+      return new OnnxModel(thread, inputNames, outputNames);
     } catch (error) {
       await thread.stop();
       throw error;
@@ -29,6 +30,11 @@ export class OnnxModel {
   /** Answers the model's first output. Calls may overlap; they run one after another. */
   run(feeds: Record<string, OnnxTensor>): Promise<OnnxTensor<Float32Array>> {
     return this.thread.ask({ type: "run", feeds });
+  }
+
+  /** Answers the named outputs; numbers of another type are converted. */
+  fetch(feeds: Record<string, OnnxTensor>, outputNames: readonly string[]): Promise<OnnxResults["fetch"]> {
+    return this.thread.ask({ type: "fetch", feeds, outputNames });
   }
 
   /** Runs that were asked for before still get their answers. */

@@ -9,11 +9,13 @@ export interface OnnxTensor<Data = Float32Array | BigInt64Array> {
 export type OnnxRequest =
   | { type: "load"; runtimePath: string; modelPath: string; options: InferenceSession.SessionOptions }
   | { type: "run"; feeds: Record<string, OnnxTensor> }
+  | { type: "fetch"; feeds: Record<string, OnnxTensor>; outputNames: readonly string[] }
   | { type: "release" };
 
 export interface OnnxResults {
-  load: { inputNames: readonly string[] };
+  load: { inputNames: readonly string[]; outputNames: readonly string[] };
   run: OnnxTensor<Float32Array>;
+  fetch: Partial<Record<string, OnnxTensor<Float32Array>>>;
   release: undefined;
 }
 

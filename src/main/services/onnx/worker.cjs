@@ -28,9 +28,11 @@ async function perform(request) {
     case "load":
       runtime = require(request.runtimePath);
       session = await runtime.InferenceSession.create(request.modelPath, request.options);
-      return { inputNames: session.inputNames };
+      return { inputNames: session.inputNames, outputNames: session.outputNames };
     case "run":
       return run(request.feeds);
+    case "fetch":
+      return fetchOutputs(request.feeds, request.outputNames);
     case "release":
       // There is none after a failed load.
       return session?.release();
@@ -42,13 +44,31 @@ async function perform(request) {
  * @returns {Promise<OnnxResults["run"]>}
  */
 async function run(feeds) {
+  const [output] = Object.values(await session.run(toTensors(feeds), session.outputNames.slice(0, 1)));
+  if (!(output?.data instanceof Float32Array)) throw new Error("模型的输出不是 32 位浮点数");
+  return { data: output.data, dims: output.dims };
+}
+
+/**
+ * @param {Record<string, OnnxTensor>} feeds
+ * @param {readonly string[]} outputNames
+ * @returns {Promise<OnnxResults["fetch"]>}
+ */
+async function fetchOutputs(feeds, outputNames) {
+  const outputs = Object.entries(await session.run(toTensors(feeds), outputNames));
+  return Object.fromEntries(outputs.map(([name, { data, dims }]) => [name, { data: toFloats(data), dims }]));
+}
+
+/** @param {Record<string, OnnxTensor>} feeds */
+function toTensors(feeds) {
   const tensors = Object.entries(feeds).map(([name, { data, dims }]) => [
     name,
     new runtime.Tensor(data instanceof Float32Array ? "float32" : "int64", data, dims),
   ]);
-  const [output] = Object.values(
-    await session.run(Object.fromEntries(tensors), session.outputNames.slice(0, 1)),
-  );
-  if (!(output?.data instanceof Float32Array)) throw new Error("模型的输出不是 32 位浮点数");
-  return { data: output.data, dims: output.dims };
+  return Object.fromEntries(tensors);
+}
+
+/** @param {ArrayLike<unknown>} data */
+function toFloats(data) {
+  return data instanceof Float32Array ? data : Float32Array.from(data, Number);
 }

@@ -1,0 +1,42 @@
+import { logWarn } from "@main/services/logger";
+import { errorMessage } from "@shared/errors";
+import type { InferenceDevice } from "@shared/types";
+import { shell } from "@shell/index";
+import { OnnxModel } from "./onnx-model";
+
+/** With its memory arena on, the runtime would keep a large model's buffers, gigabytes, between runs. */
+const SESSION_OPTS = { interOpNumThreads: 2, intraOpNumThreads: 4, enableCpuMemArena: false };
+
+export function loadOnCpu(modelPath: string): Promise<OnnxModel> {
+  return OnnxModel.load(modelPath, { ...SESSION_OPTS, executionProviders: ["cpu"] });
+}
+
+/** Falls back to the processor, with a warning under `logTag`, when no graphics card takes the model. */
+export async function loadOnDevice(
+  modelPath: string,
+  wanted: InferenceDevice,
+  logTag: string,
+): Promise<{ model: OnnxModel; device: InferenceDevice }> {
+  if (wanted === "gpu") {
+    let lastFailure = "未知";
+    for (const provider of gpuExecutionProviders()) {
+      try {
+        const executionProviders = [provider, "cpu"];
+        return {
+          model: await OnnxModel.load(modelPath, { ...SESSION_OPTS, executionProviders }),
+          device: "gpu",
+        };
+      } catch (error) {
+        lastFailure = errorMessage(error);
+      }
+    }
+    logWarn("MAIN", `[${logTag}] GPU EP 不可用（${lastFailure}），回退 CPU`);
+  }
+  return { model: await loadOnCpu(modelPath), device: "cpu" };
+}
+
+/** By platform, because the runtime silently drops "dml" outside Windows and would pass for a graphics card. */
+export function gpuExecutionProviders(): string[] {
+  if (shell.info.platform === "darwin") return [];
+  return shell.info.platform === "win32" ? ["dml", "cuda"] : ["cuda"];
+}

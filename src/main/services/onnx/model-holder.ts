@@ -1,0 +1,73 @@
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+
+interface Provider {
+  dispose(): Promise<void>;
+}
+
+/** Without a provider, the capability tells why there is none. */
+export interface LoadOutcome<P, Capability> {
+  provider?: P;
+  capability: Capability;
+}
+
+interface Held<P> {
+  provider: P;
+  runningCalls: number;
+}
+
+/**
+ * A service's loaded model. One call can take twenty minutes, so a reload neither waits for it nor breaks
+ * it: the old model is released when its last call has ended, and new calls get the new one.
+ */
+export class ModelHolder<P extends Provider, Capability> {
+  private held: Held<P> | null = null;
+  private readonly inTurn = limitConcurrency(1);
+
+  constructor(
+    /** Never fails. It reads the settings itself, so that of several reloads the last loads the newest. */
+    private readonly load: () => Promise<LoadOutcome<P, Capability>>,
+    private lastCapability: Capability,
+  ) {}
+
+  get capability(): Capability {
+    return this.lastCapability;
+  }
+
+  reload(): Promise<Capability> {
+    return this.inTurn(async () => {
+      await this.letGo();
+      const { provider, capability } = await this.load();
+      this.held = provider ? { provider, runningCalls: 0 } : null;
+      this.lastCapability = capability;
+      return capability;
+    });
+  }
+
+  /** The capability stays as it was. */
+  dispose(): Promise<void> {
+    return this.inTurn(() => this.letGo());
+  }
+
+  /** Waits for a reload that is under way. Without a model it fails with the text of `whyMissing`. */
+  async use<T>(
+    work: (provider: P) => Promise<T>,
+    whyMissing: (capability: Capability) => string,
+  ): Promise<T> {
+    const held = await this.inTurn(async () => {
+      if (!this.held) throw new Error(whyMissing(this.lastCapability));
+      this.held.runningCalls++;
+      return this.held;
+    });
+    try {
+      return await work(held.provider);
+    } finally {
+      if (--held.runningCalls === 0 && held !== this.held) await held.provider.dispose();
+    }
+  }
+
+  private async letGo(): Promise<void> {
+    const { held } = this;
+    this.held = null;
+    if (held?.runningCalls === 0) await held.provider.dispose();
+  }
+}
