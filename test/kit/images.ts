@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import sharp from "sharp";
+import sharp, { type Sharp } from "sharp";
 
 export interface ImageOptions {
   /** The same seed gives the same picture, at any size; different seeds give clearly different ones. */
@@ -58,6 +58,13 @@ export async function makeNearCopy(source: string, target: string): Promise<stri
     .modulate({ brightness: 1.03 })
     .toFile(target);
   return target;
+}
+
+/** Every pixel another colour: it compresses badly, and shows a pixel that is out of place. */
+export function noisePicture(width: number, height: number): Sharp {
+  const random = seededRandom(1);
+  const pixels = new Uint8Array(width * height * 3).map(() => random() * 256);
+  return sharp(pixels, { raw: { width, height, channels: 3 } });
 }
 
 /** Numbers from 0 up to 1 that depend on the seed alone (mulberry32). */

@@ -1,4 +1,4 @@
 export { wireTaskEvents } from "./events";
 export { type SubmittedTask, TaskManager, taskManager } from "./manager";
-export { type Task, TaskCancelledError, type TaskContext } from "./task";
+export { type Task, TaskCancelledError, type TaskContext, throwIfCancelled } from "./task";
 export { runWorkerPool } from "./worker-pool";

@@ -22,3 +22,8 @@ export class TaskCancelledError extends Error {
     super("任务已取消");
   }
 }
+
+/** For work below a task, which is given the task's `isCancelled` or, outside the lane, nothing. */
+export function throwIfCancelled(isCancelled?: () => boolean): void {
+  if (isCancelled?.()) throw new TaskCancelledError();
+}

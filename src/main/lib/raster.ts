@@ -1,0 +1,48 @@
+// Pixels between two steps of work, unencoded: a PNG in between costs more than most steps.
+
+import type { PixelSize } from "@shared/types";
+import type { Channels, KernelEnum, Sharp } from "sharp";
+import { sharp } from "./sharp";
+
+/** One byte for each channel of each pixel, rows from top to bottom. */
+export interface Raster extends PixelSize {
+  data: Uint8Array;
+  channels: Channels;
+}
+
+/**
+ * For bytes that we encoded ourselves or that were checked when they were read. The decoder's limit of 268
+ * megapixels guards against outside files; an upscaled design has up to 284.
+ */
+export function openOwnPicture(bytes: Buffer): Sharp {
+  return sharp(bytes, { limitInputPixels: false });
+}
+
+export function openRaster({ data, width, height, channels }: Raster): Sharp {
+  const picture = sharp(data, { raw: { width, height, channels }, limitInputPixels: false });
+  // Left alone, a single channel comes out as three.
+  return channels === 1 ? picture.toColourspace("b-w") : picture;
+}
+
+export async function toRaster(picture: Sharp): Promise<Raster> {
+  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
+  return { data, width: info.width, height: info.height, channels: info.channels };
+}
+
+/** To exactly that size, whatever the proportions. */
+export async function stretchRaster(
+  raster: Raster,
+  { width, height }: PixelSize,
+  kernel: keyof KernelEnum = "lanczos3",
+): Promise<Raster> {
+  if (raster.width === width && raster.height === height) return raster;
+  return toRaster(openRaster(raster).resize(width, height, { fit: "fill", kernel }));
+}
+
+/**
+ * The stored colours, also those under transparent pixels. It needs a pass of its own: sharp resizes before
+ * it drops alpha, and that turns them black.
+ */
+export async function withoutAlpha(raster: Raster): Promise<Raster> {
+  return raster.channels === 4 ? toRaster(openRaster(raster).removeAlpha()) : raster;
+}
