@@ -6,7 +6,7 @@ import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
 import { makeImage } from "@kit/images";
 import { loggedMessages } from "@kit/log";
-import { installTinyModel, useTinyModel } from "@kit/models";
+import { installTinyModel, useTinyModel, waiveDigest } from "@kit/models";
 import { useRemoteLibrary } from "@kit/remote";
 import { request, testShell } from "@kit/shell";
 import { occupyLane, resetTaskLane, runTask, taskEnd } from "@kit/tasks";
@@ -17,6 +17,7 @@ import { embeddingService, getStoredSpecVersion, storeSpecVersion } from "@main/
 import { settingsService } from "@main/services/settings";
 import { TaskCancelledError, taskManager } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
+import { getEmbeddingModelSpec } from "@shared/constants";
 import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
@@ -272,6 +273,7 @@ describe("the automatic rebuild", () => {
 });
 
 it("tells the pages which file a download's progress belongs to", async () => {
+  waiveDigest(getEmbeddingModelSpec("clip-b16q").tokenizer.merges);
   const merges = "a b\n".repeat(1000);
   vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(merges));
 
