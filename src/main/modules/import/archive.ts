@@ -2,6 +2,7 @@
 
 import { mkdir } from "node:fs/promises";
 import { resolve } from "node:path";
+import { workAhead } from "@main/lib/work-ahead";
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
 import {
   assertRootExists,
@@ -24,7 +25,6 @@ import { type HashedFile, type Incoming, type Intake, withIntake } from "./intak
 import { splitFilename } from "./rules";
 import { reportFailure } from "./screening";
 import { sourceNameOf } from "./staging";
-import { workAhead } from "./work-ahead";
 
 export interface NumberedFile extends HashedFile {
   seq: number;

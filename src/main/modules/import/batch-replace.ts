@@ -1,6 +1,7 @@
 // The import's second mode: each file is named by an item code, and replaces the image that has this code
 // or is added under it.
 
+import { workAhead } from "@main/lib/work-ahead";
 import { galleryRepository } from "@main/modules/gallery";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
@@ -15,7 +16,6 @@ import { clearIntake, type HashedFile, type Incoming, type Intake, withIntake } 
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
 import { swapImage } from "./swap";
-import { workAhead } from "./work-ahead";
 
 interface Candidate {
   file: HashedFile;

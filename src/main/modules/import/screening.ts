@@ -1,6 +1,7 @@
 // What an import finds out before it reserves a number or writes anything.
 
 import { sharp } from "@main/lib/sharp";
+import { workAhead } from "@main/lib/work-ahead";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import { libraryService } from "@main/services/library";
@@ -10,7 +11,6 @@ import { AppError } from "@shared/errors";
 import type { ImportSummary, ScannedFile } from "@shared/types";
 import type { HashedFile } from "./intake";
 import { ratioErrorText, ratioMatches, type Size } from "./rules";
-import { workAhead } from "./work-ahead";
 
 const SPACE_MARGIN = 1.2;
 const MEGABYTE = 1024 * 1024;

@@ -1,6 +1,6 @@
 import { availableParallelism } from "node:os";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
-import { TimeSlice } from "@main/lib/time-slice";
+import { limitConcurrency } from "./limit-concurrency";
+import { TimeSlice } from "./time-slice";
 
 /** Two more than there are cores, because some of them are always waiting for the disk. */
 const WORKERS = availableParallelism() + 2;
@@ -17,14 +17,15 @@ export interface Turn<Item, Result> {
 /**
  * Gives the items in their order, while `prepare` already works on the following ones on all cores.
  * However the loop over it is left, it is left only when no `prepare` is running any more; `stopped` lets
- * those under way end early.
+ * those under way end early. Items that use all cores by themselves need fewer `workers`.
  */
 export async function* workAhead<Item, Result>(
   items: readonly Item[],
   prepare: (item: Item, stopped: AbortSignal) => Promise<Result>,
+  workers = WORKERS,
 ): AsyncGenerator<Turn<Item, Result>> {
   const stop = new AbortController();
-  const whenWorkerIsFree = limitConcurrency(WORKERS);
+  const whenWorkerIsFree = limitConcurrency(workers);
   const begun: Turn<Item, Result>[] = [];
   const waiting = items.entries();
   const slice = new TimeSlice();
