@@ -3,6 +3,7 @@
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
+import { convertService, registerConvertIpc } from "./modules/convert";
 import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";
@@ -35,6 +36,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerEmbeddingIpc,
   registerImportIpc,
   registerTrashIpc,
+  registerConvertIpc,
   registerRemoteIpc,
   registerLoggerIpc,
 ];
@@ -42,7 +44,7 @@ const CHANNEL_GROUPS: Step[] = [
 /** An error that a step does not absorb ends the start-up. */
 const START_UP: Step[] = [
   purgeTempArtifacts,
-  startTempSweeper,
+  () => startTempSweeper((maxIdleMs) => convertService.sweepStaleSessions(maxIdleMs)),
   openDatabase,
   migrateCovers,
   loadModels,

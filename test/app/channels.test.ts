@@ -14,17 +14,7 @@ const NOT_YET_HANDLED: IpcChannel[] = [
   "dedupe:thumb",
   "dedupe:thumb-batch",
 
-  "convert:start-session",
-  "convert:preset-size",
-  "convert:session",
-  "convert:update-session",
   "convert:export",
-  "convert:cleanup",
-  "convert:align-target",
-  "convert:template-list",
-  "convert:template-pick",
-  "convert:template-upload",
-  "convert:template-delete",
 
   "segment:capability",
   "segment:download-model",

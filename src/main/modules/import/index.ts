@@ -1,3 +1,9 @@
 export { registerImportIpc } from "./ipc";
-export { isSharedTempPath, purgeTempArtifacts, startTempSweeper, stopTempSweeper } from "./staging";
+export {
+  holdStageDir,
+  isSharedTempPath,
+  purgeTempArtifacts,
+  startTempSweeper,
+  stopTempSweeper,
+} from "./staging";
 export { ImportTask, submitImportTask } from "./task";

@@ -10,8 +10,11 @@ import { sweepSessions } from "./sessions";
 export const TEMP_ARTIFACT_MAX_IDLE_MS = 2 * 60 * 60_000;
 const SWEEP_INTERVAL_MS = 10 * 60_000;
 
+type Sweep = (maxIdleMs: number) => unknown;
+
 /** The time at which each export folder was registered. */
 const exportDirs = new Map<string, number>();
+let sweepHolders: Sweep | undefined;
 let timer: NodeJS.Timeout | undefined;
 
 export function registerExportTmpDir(dir: string): void {
@@ -26,9 +29,10 @@ export function purgeTempArtifacts(): void {
   }
 }
 
-/** Returns the function that stops it. */
-export function startTempSweeper(): () => void {
+/** `holders` begins every pass: it ends whatever idly holds a staging folder. Returns the function that stops it. */
+export function startTempSweeper(holders?: Sweep): () => void {
   stopTempSweeper();
+  sweepHolders = holders;
   const sweep = () => sweepStaleTempArtifacts(TEMP_ARTIFACT_MAX_IDLE_MS).catch(() => {});
   timer = setInterval(sweep, SWEEP_INTERVAL_MS).unref();
   return stopTempSweeper;
@@ -40,6 +44,7 @@ export function stopTempSweeper(): void {
 
 /** Returns how many folders it removed. */
 export async function sweepStaleTempArtifacts(maxIdleMs: number): Promise<number> {
+  sweepHolders?.(maxIdleMs);
   const activeBefore = Date.now() - maxIdleMs;
   return (await sweepSessions(activeBefore)) + (await sweepExportDirs(activeBefore));
 }
