@@ -14,12 +14,15 @@ export class OnnxModel {
     readonly outputNames: readonly string[],
   ) {}
 
-  /** Fails with the runtime's own message. */
-  static async load(modelPath: string, options: InferenceSession.SessionOptions): Promise<OnnxModel> {
+  /** From a file's path or from bytes. Fails with the runtime's own message. */
+  static async load(
+    source: string | Uint8Array,
+    options: InferenceSession.SessionOptions,
+  ): Promise<OnnxModel> {
     const runtimePath = prepareRuntime();
     const thread = new ModelThread();
     try {
-      const { inputNames, outputNames } = await thread.ask({ type: "load", runtimePath, modelPath, options });
+      const { inputNames, outputNames } = await thread.ask({ type: "load", runtimePath, source, options });
       return new OnnxModel(thread, inputNames, outputNames);
     } catch (error) {
       await thread.stop();

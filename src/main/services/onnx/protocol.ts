@@ -7,7 +7,12 @@ export interface OnnxTensor<Data = Float32Array | BigInt64Array> {
 }
 
 export type OnnxRequest =
-  | { type: "load"; runtimePath: string; modelPath: string; options: InferenceSession.SessionOptions }
+  | {
+      type: "load";
+      runtimePath: string;
+      source: string | Uint8Array;
+      options: InferenceSession.SessionOptions;
+    }
   | { type: "run"; feeds: Record<string, OnnxTensor> }
   | { type: "fetch"; feeds: Record<string, OnnxTensor>; outputNames: readonly string[] }
   | { type: "release" };

@@ -27,7 +27,10 @@ async function perform(request) {
   switch (request.type) {
     case "load":
       runtime = require(request.runtimePath);
-      session = await runtime.InferenceSession.create(request.modelPath, request.options);
+      session = await runtime.InferenceSession.create(
+        /** @type {string} */ (request.source),
+        request.options,
+      );
       return { inputNames: session.inputNames, outputNames: session.outputNames };
     case "run":
       return run(request.feeds);

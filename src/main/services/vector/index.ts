@@ -2,6 +2,7 @@ import { dbService } from "@main/services/db";
 import { SqliteVecStore } from "./sqlite-vec-store";
 import type { VectorStore } from "./vector-store";
 
+export { findAllSimilar } from "./all-similar";
 export { findClosest } from "./closest";
 export { cosineSimilarity } from "./similarity";
 export type * from "./vector-store";
