@@ -2,7 +2,7 @@ import { ipcHandle } from "@main/ipc";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
 import type { ImportParams, StageResult } from "@shared/types";
-import { beginStageSession, cleanupStage, pickStageDir, stageFilesFromPaths } from "./staging";
+import { beginStageSession, cleanupStage, holdStageDir, pickStageDir, stageFilesFromPaths } from "./staging";
 import { submitImportTask } from "./task";
 
 /** None of these is an exclusive write: a page may scan and stage while a task executes. */
@@ -14,14 +14,15 @@ export function registerImportIpc(): void {
     libraryService.scanDropped(paths, { collectCsv: true, firstSubdirFallback }),
   );
   ipcHandle("import:read-csv", ({ paths }) => libraryService.readCsvByPaths(paths));
-  ipcHandle("import:stage-files", ({ filePaths }) => stageInNewFolder(filePaths));
+  ipcHandle("import:stage-files", ({ filePaths, hold }) => stageInNewFolder(filePaths, hold));
   ipcHandle("import:cleanup-stage", ({ dir }) => cleanupStage(dir));
   ipcHandle("import:upload-begin", async () => ({ stageDir: await beginStageSession() }));
   ipcHandle("import:run", runImport);
 }
 
-async function stageInNewFolder(filePaths: string[]): Promise<StageResult> {
+async function stageInNewFolder(filePaths: string[], hold = false): Promise<StageResult> {
   const stageDir = pickStageDir();
+  if (hold) holdStageDir(stageDir);
   const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths);
   logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
   return { stageDir, staged, skipped };

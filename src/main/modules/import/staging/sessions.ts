@@ -64,6 +64,7 @@ export async function cleanupStage(dir: string): Promise<void> {
   // The resolved path is the one that was judged: the system takes a ".." behind a link elsewhere.
   await rm(resolve(dir), { recursive: true, force: true });
   sessions.delete(resolve(dir));
+  for (const hold of holds) if (hold.dir === resolve(dir)) holds.delete(hold);
   logInfo("MAIN", `[import] staging 目录已清理: ${dir}`);
 }
 
