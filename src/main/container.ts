@@ -4,6 +4,7 @@ import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
 import { convertService, registerConvertIpc } from "./modules/convert";
+import { registerDedupeIpc } from "./modules/dedupe";
 import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";
@@ -35,6 +36,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerLabelIpc,
   registerEmbeddingIpc,
   registerImportIpc,
+  registerDedupeIpc,
   registerTrashIpc,
   registerConvertIpc,
   registerRemoteIpc,

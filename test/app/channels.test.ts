@@ -5,15 +5,6 @@ import { expect, it } from "vitest";
 
 /** Take a channel off this list when you give it its handler. */
 const NOT_YET_HANDLED: IpcChannel[] = [
-  "dedupe:run",
-  "dedupe:result",
-  "dedupe:result-v2",
-  "dedupe:clear-result",
-  "dedupe:export",
-  "dedupe:export-details",
-  "dedupe:thumb",
-  "dedupe:thumb-batch",
-
   "convert:export",
 
   "segment:capability",

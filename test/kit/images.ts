@@ -49,6 +49,21 @@ export function makeImages(folder: string, count: number, options: ImageSetOptio
   );
 }
 
+/** One ink on transparency: every pixel is black, and only the alpha channel holds the design. */
+export async function makeInkDesign(
+  path: string,
+  { seed = 1, width = 96 }: ImageOptions = {},
+): Promise<string> {
+  const random = seededRandom(seed);
+  const tiles = Uint8Array.from({ length: TILES * TILES * 4 }, (_, index) =>
+    index % 4 === 3 && random() < 0.5 ? 255 : 0,
+  );
+  await sharp(tiles, { raw: { width: TILES, height: TILES, channels: 4 } })
+    .resize(width, width, { kernel: "nearest" })
+    .toFile(path);
+  return path;
+}
+
 /** The same design as a seller might save it again: a little larger and brighter, so other bytes. */
 export async function makeNearCopy(source: string, target: string): Promise<string> {
   const { width } = await sharp(source).metadata();

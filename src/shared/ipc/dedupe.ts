@@ -1,4 +1,10 @@
-import type { DedupeExportParams, DedupeParams, DedupeResult, DedupeResultV2 } from "@shared/types";
+import type {
+  DedupeDetailsParams,
+  DedupeExportParams,
+  DedupeParams,
+  DedupeResult,
+  DedupeResultV2,
+} from "@shared/types";
 import type { Nothing } from "./results";
 
 export interface DedupeChannels {
@@ -10,7 +16,7 @@ export interface DedupeChannels {
     args: [DedupeExportParams];
     result: { exported: number; files: string[]; outputDir: string; paths?: string[] };
   };
-  "dedupe:export-details": { args: [{ outputDir: string }]; result: { filePath: string; rows: number } };
+  "dedupe:export-details": { args: [DedupeDetailsParams]; result: { filePath: string; rows: number } };
   "dedupe:thumb": { args: [{ path: string }]; result: string };
   /** Data URIs by path. */
   "dedupe:thumb-batch": { args: [{ paths: string[] }]; result: Record<string, string> };

@@ -160,7 +160,7 @@ export interface DedupeResult extends DedupeOutcome {
 
 /** A new image with its archive hits. */
 export interface DedupeHitGroup extends DedupeFile {
-  /** "block" when the best hit reaches the hard threshold. */
+  /** "block" when a hit in the target store reaches the hard threshold. */
   verdict: "block" | "review";
   /** Most similar first. */
   hits: DedupeHit[];
@@ -172,12 +172,29 @@ export interface DedupeSelfGroup {
   maxSimilarity: number;
 }
 
-/** Copies the available images and the group members of the last result into a folder. */
-export interface DedupeExportParams {
+interface DedupeExportTarget {
   outputDir: string;
+  /** Of the result that was reviewed. The export is refused when another run has replaced that one. */
+  scannedAt?: IsoTime;
+}
+
+/** Copies the available images and the group members of the last result into a folder. */
+export interface DedupeExportParams extends DedupeExportTarget {
   /** File names to leave out. */
   exclude: string[];
 }
+
+/** Writes the last result as a CSV file into a folder. */
+export interface DedupeDetailsParams extends DedupeExportTarget {
+  /** Without them every item reads "PENDING". */
+  decisions?: ReviewDecisions;
+}
+
+/** By item id. */
+export type GroupDecisions = Record<string, ItemDecision>;
+
+/** By group id. */
+export type ReviewDecisions = Record<string, GroupDecisions>;
 
 /** The review screens show the list of groups, or one group at a time. */
 export type ReviewMode = "list" | "fullscreen";

@@ -1,0 +1,7 @@
+// Whoever exports on a reviewer's behalf passes the request on whole: its `scannedAt` names the batch that
+// was reviewed.
+
+export { registerDedupeIpc } from "./ipc";
+export { dedupeService } from "./service";
+export { DedupeTask, submitDedupeTask } from "./task";
+export { renderThumb, renderThumbBatch } from "./thumbnails";

@@ -1,0 +1,18 @@
+import { stat } from "node:fs/promises";
+import { win32 } from "node:path";
+import { sharp } from "@main/lib/sharp";
+
+export interface FileMeta {
+  path: string;
+  filename: string;
+  /** As the header states them, before any orientation tag is applied. All three are 0 when unknown. */
+  width: number;
+  height: number;
+  fileSize: number;
+}
+
+export async function getImageMetadata(path: string): Promise<FileMeta> {
+  const [{ width = 0, height = 0 }, { size }] = await Promise.all([sharp(path).metadata(), stat(path)]);
+  // Split on both separators: the export joins this name to its folder.
+  return { path, filename: win32.basename(path), width, height, fileSize: size };
+}

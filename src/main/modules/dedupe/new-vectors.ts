@@ -1,0 +1,114 @@
+import { workAhead } from "@main/lib/work-ahead";
+import { embeddingService, usesLocalProvider } from "@main/services/embedding";
+import { settingsService } from "@main/services/settings";
+import type { TaskContext } from "@main/services/task";
+import { errorMessage } from "@shared/errors";
+import type { FileFailure } from "@shared/types";
+import type { Digests } from "./exact-detector";
+import type { FileMeta } from "./metadata";
+import { dedupeService } from "./service";
+
+const EMBED_BATCH = 8;
+/** While the model takes one batch, the pictures of the next are decoded. */
+const BATCHES_AT_ONCE = 2;
+
+export interface ScannedVec {
+  meta: FileMeta;
+  vec: Float32Array;
+  /** Of the model that made it. */
+  specVersion: string;
+  fromCache: boolean;
+  sha?: string;
+}
+
+export interface NewVectors {
+  /** Those from the cache come first. */
+  vectors: ScannedVec[];
+  failed: FileFailure[];
+}
+
+export async function embedNewImages(
+  files: FileMeta[],
+  digests: Digests,
+  ctx: TaskContext,
+): Promise<NewVectors> {
+  const { hits, misses } = askCache(files, digests);
+  const outcome: NewVectors = { vectors: [...hits], failed: [] };
+  let done = hits.length;
+  ctx.progress(done, files.length, `向量缓存命中 ${hits.length}/${files.length}`);
+
+  const embed = (batch: FileMeta[]) => embedBatch(batch, digests, ctx);
+  for await (const { item: batch, prepared } of workAhead(inBatches(misses), embed, batchesAtOnce())) {
+    const { vectors, failed } = await prepared;
+    outcome.vectors.push(...vectors);
+    outcome.failed.push(...failed);
+    done += batch.length;
+    ctx.progress(done, files.length, `CLIP 向量 ${batch[0]?.filename} 等 ${batch.length} 张`);
+  }
+  return outcome;
+}
+
+/** The images that a review carries into its next step are copies under other paths, with the same digests. */
+export function cacheVectors(vectors: ScannedVec[]): void {
+  for (const { sha, vec, specVersion } of vectors) {
+    if (sha) dedupeService.vectorCache.set(sha, { vec, specVersion });
+  }
+}
+
+function askCache(files: FileMeta[], digests: Digests): { hits: ScannedVec[]; misses: FileMeta[] } {
+  const specVersion = embeddingService.getSpecVersion();
+  const hits: ScannedVec[] = [];
+  const misses: FileMeta[] = [];
+  for (const meta of files) {
+    const sha = digests.get(meta.path)?.sha256;
+    const cached = sha ? dedupeService.vectorCache.get(sha) : undefined;
+    if (cached?.specVersion === specVersion) hits.push({ meta, ...cached, fromCache: true, sha });
+    else misses.push(meta);
+  }
+  return { hits, misses };
+}
+
+function inBatches(files: FileMeta[]): FileMeta[][] {
+  return Array.from({ length: Math.ceil(files.length / EMBED_BATCH) }, (_, index) =>
+    files.slice(index * EMBED_BATCH, (index + 1) * EMBED_BATCH),
+  );
+}
+
+/** A cloud service counts the requests that come at once. */
+function batchesAtOnce(): number {
+  return usesLocalProvider(settingsService.getAll()) ? BATCHES_AT_ONCE : 1;
+}
+
+async function embedBatch(batch: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
+  ctx.throwIfCancelled();
+  try {
+    return { vectors: await embedTogether(batch, digests), failed: [] };
+  } catch {
+    // One bad file fails its whole batch; alone, each shows whether it was the one.
+    return embedOneByOne(batch, digests, ctx);
+  }
+}
+
+async function embedOneByOne(batch: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
+  const outcome: NewVectors = { vectors: [], failed: [] };
+  for (const meta of batch) {
+    ctx.throwIfCancelled();
+    try {
+      outcome.vectors.push(...(await embedTogether([meta], digests)));
+    } catch (error) {
+      outcome.failed.push({ file: meta.filename, error: `无法比对：${errorMessage(error)}` });
+    }
+  }
+  return outcome;
+}
+
+async function embedTogether(files: FileMeta[], digests: Digests): Promise<ScannedVec[]> {
+  const { vectors, specVersion } = await embeddingService.embedFilesWithVersion(
+    files.map(({ path }) => path),
+  );
+  return files.map((meta, index) => {
+    const vec = vectors[index];
+    if (!vec) throw new Error("模型没有返回这张图片的向量");
+    return { meta, vec, specVersion, fromCache: false, sha: digests.get(meta.path)?.sha256 };
+  });
+}

@@ -1,0 +1,150 @@
+import { galleryRepository } from "@main/modules/gallery";
+import { embeddingService, getStoredSpecVersion } from "@main/services/embedding";
+import { libraryService } from "@main/services/library";
+import { logInfo } from "@main/services/logger";
+import { settingsService } from "@main/services/settings";
+import { runWorkerPool, type TaskContext } from "@main/services/task";
+import { AppError } from "@shared/errors";
+import type { DedupeParams, DedupeStage, DedupeStageStats } from "@shared/types";
+import { type Digests, digestFiles, ExactDuplicateDetector } from "./exact-detector";
+import { ensureGalleryVectorSpec, matchGallery } from "./gallery-match";
+import { memberPaths } from "./groups";
+import { type FileMeta, getImageMetadata } from "./metadata";
+import { cacheVectors, embedNewImages, type NewVectors } from "./new-vectors";
+import { makePause } from "./pace";
+import { PerceptualHashDetector } from "./perceptual-detector";
+import type { GalleryTarget } from "./repository";
+import { buildResults, type Findings, listGroups, noFindings, type PipelineResult } from "./result";
+import { findSelfGroups } from "./self-groups";
+
+const METADATA_WORKERS = 8;
+const MAX_MODEL_CHANGES = 3;
+const COMPLETED: DedupeStageStats = { stage: "COMPLETED", count: 0, durationMs: 0 };
+
+/** Finds the duplicates of a folder's images, among themselves or in the archive. One instance serves one run. */
+export class DedupePipeline {
+  private readonly stages: DedupeStageStats[] = [];
+  private stageBeganAt = 0;
+
+  constructor(private readonly params: DedupeParams) {}
+
+  async run(ctx: TaskContext): Promise<PipelineResult> {
+    const { mode, folder } = this.params;
+    const target = mode === "gallery" ? requireTarget(this.params) : null;
+
+    this.stageBeganAt = performance.now();
+    const files = await scanFiles(folder, ctx);
+    this.endStage("SCANNING", files.length, ctx);
+    if (files.length === 0) return buildResults(mode, noFindings(), [], [COMPLETED]);
+
+    const found = await (target ? this.findInGallery(files, target, ctx) : this.findAmong(files, ctx));
+    const findings = { ...noFindings(), total: files.length, ...found };
+    const groups = listGroups(findings);
+    this.endStage("BUILDING_RESULT", groups.length, ctx);
+    cacheVectors(findings.vectors);
+
+    logInfo("MAIN", `[dedupe-pipeline] 完成（${mode}）${describeFindings(findings)}`);
+    return buildResults(mode, findings, groups, [...this.stages, COMPLETED]);
+  }
+
+  /** Each level takes only what the cheaper ones before it have left over. */
+  private async findAmong(files: FileMeta[], ctx: TaskContext): Promise<Partial<Findings>> {
+    const { thresholdHard: hard, thresholdGray: gray, phashNearThreshold } = settingsService.getAll();
+    const [onProgress, throwIfCancelled] = [ctx.progress.bind(ctx), ctx.throwIfCancelled.bind(ctx)];
+
+    const exact = await new ExactDuplicateDetector().detect(files, onProgress, throwIfCancelled);
+    this.endStage("HASHING", exact.hashedFiles.size, ctx);
+
+    const detector = new PerceptualHashDetector(phashNearThreshold);
+    const near = await detector.detect(files, memberPaths(exact.groups), onProgress, throwIfCancelled);
+    this.endStage("PERCEPTUAL_HASH", near.hashedFiles.size, ctx);
+
+    const grouped = memberPaths([...exact.groups, ...near.groups]);
+    const rest = files.filter(({ path }) => !grouped.has(path));
+    const embedded = await embedWithOneModel(rest, exact.hashedFiles, ctx);
+    this.endStage("EMBEDDING", embedded.vectors.length, ctx);
+
+    const selfGroups = await findSelfGroups(embedded.vectors, { hard, gray }, makePause(throwIfCancelled));
+    this.endStage("SELF_CLUSTER", selfGroups.length, ctx);
+    return { ...embedded, exactGroups: exact.groups, phashGroups: near.groups, selfGroups };
+  }
+
+  private async findInGallery(
+    files: FileMeta[],
+    target: GalleryTarget,
+    ctx: TaskContext,
+  ): Promise<Partial<Findings>> {
+    const { thresholdHard: hard, thresholdGray: gray } = settingsService.getAll();
+    this.skipStage("HASHING");
+    this.skipStage("PERCEPTUAL_HASH");
+
+    const digests = await digestFiles(files, () => ctx.throwIfCancelled());
+    let embedded = await embedWithOneModel(files, digests, ctx);
+    this.endStage("EMBEDDING", embedded.vectors.length, ctx);
+    this.skipStage("SELF_CLUSTER");
+
+    let specUpgraded = await ensureGalleryVectorSpec(ctx);
+    for (let changes = 1; !isMadeBy(getStoredSpecVersion(), embedded); changes++) {
+      giveUpAfter(changes);
+      embedded = await embedWithOneModel(files, digests, ctx);
+      specUpgraded = await ensureGalleryVectorSpec(ctx);
+    }
+    const conflicts = await matchGallery(embedded.vectors, target, { hard, gray }, ctx);
+    this.endStage("GALLERY_MATCH", conflicts.length, ctx);
+    return { ...embedded, conflicts, specUpgraded };
+  }
+
+  private endStage(stage: DedupeStage, count: number, ctx: TaskContext): void {
+    const now = performance.now();
+    this.stages.push({ stage, count, durationMs: Math.round(now - this.stageBeganAt) });
+    this.stageBeganAt = now;
+    ctx.throwIfCancelled();
+  }
+
+  private skipStage(stage: DedupeStage): void {
+    this.stages.push({ stage, count: 0, durationMs: 0 });
+  }
+}
+
+function requireTarget({ storeId, categoryId }: DedupeParams): GalleryTarget {
+  if (!storeId || !categoryId) throw new AppError("E_PARAM", "图库去重需要先选择目标店铺与品类");
+  if (!galleryRepository.getStore(storeId) || !galleryRepository.getCategory(categoryId)) {
+    throw new AppError("E_DB_NOT_FOUND", "店铺/品类不存在");
+  }
+  return { storeId, categoryId };
+}
+
+async function scanFiles(folder: string, ctx: TaskContext): Promise<FileMeta[]> {
+  const { files } = await libraryService.scanImages(folder);
+  ctx.progress(0, files.length, "扫描文件…");
+  return runWorkerPool(METADATA_WORKERS, files, ({ path, filename }) => {
+    ctx.throwIfCancelled();
+    return getImageMetadata(path).catch(() => ({ path, filename, width: 0, height: 0, fileSize: 0 }));
+  });
+}
+
+/** The user may choose another model at any time, and vectors of two models cannot be compared. */
+async function embedWithOneModel(files: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
+  for (let changes = 1; ; changes++) {
+    const embedded = await embedNewImages(files, digests, ctx);
+    if (isMadeBy(embeddingService.getSpecVersion(), embedded)) return embedded;
+    giveUpAfter(changes);
+  }
+}
+
+function isMadeBy(specVersion: string | null, { vectors }: NewVectors): boolean {
+  return vectors.every((vector) => vector.specVersion === specVersion);
+}
+
+function giveUpAfter(modelChanges: number): void {
+  if (modelChanges > MAX_MODEL_CHANGES) throw new Error("比对期间识别模型多次变更，请选定模型后重新去重");
+}
+
+function describeFindings(findings: Findings): string {
+  const { total, vectors, failed, exactGroups, phashGroups, selfGroups, conflicts } = findings;
+  const cached = vectors.filter(({ fromCache }) => fromCache).length;
+  return (
+    `${total} 张（缓存 ${cached}）：exact ${exactGroups.length} phash ${phashGroups.length} ` +
+    `self ${selfGroups.length} gallery ${conflicts.length} available ${vectors.length} failed ${failed.length}`
+  );
+}

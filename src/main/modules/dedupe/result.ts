@@ -1,0 +1,80 @@
+import { isAutoProcessed } from "@shared/dedupe";
+import type {
+  DedupeMode,
+  DedupeResult,
+  DedupeResultV2,
+  DedupeStageStats,
+  DuplicateGroup,
+} from "@shared/types";
+import type { GalleryConflict, SpecOutcome } from "./gallery-match";
+import type { NewVectors } from "./new-vectors";
+import { recommendKeep } from "./recommendation";
+
+/** What the stages of a run have found. */
+export interface Findings extends NewVectors {
+  total: number;
+  exactGroups: DuplicateGroup[];
+  phashGroups: DuplicateGroup[];
+  selfGroups: DuplicateGroup[];
+  conflicts: GalleryConflict[];
+  specUpgraded?: SpecOutcome;
+}
+
+export interface PipelineResult {
+  v2: DedupeResultV2;
+  legacy: DedupeResult;
+}
+
+export function noFindings(): Findings {
+  return {
+    total: 0,
+    vectors: [],
+    failed: [],
+    exactGroups: [],
+    phashGroups: [],
+    selfGroups: [],
+    conflicts: [],
+  };
+}
+
+export function listGroups({ exactGroups, phashGroups, selfGroups, conflicts }: Findings): DuplicateGroup[] {
+  const recommend = (group: DuplicateGroup) => ({ ...group, recommendation: recommendKeep(group.items) });
+  return [
+    ...[...exactGroups, ...phashGroups, ...selfGroups].map(recommend),
+    ...conflicts.map(({ group }) => group),
+  ];
+}
+
+export function buildResults(
+  mode: DedupeMode,
+  { total, vectors, failed, selfGroups, conflicts, specUpgraded }: Findings,
+  groups: DuplicateGroup[],
+  stages: DedupeStageStats[],
+): PipelineResult {
+  const available = vectors.map(({ meta }) => ({ file: meta.filename, path: meta.path }));
+  const outcome = { mode, total, available, failed, scannedAt: new Date().toISOString() };
+  const autoProcessed = groups.filter(isAutoProcessed).length;
+  const hitGroups = conflicts.map(({ hitGroup }) => hitGroup);
+  return {
+    v2: {
+      ...outcome,
+      groups,
+      stages,
+      autoProcessed,
+      needsReview: groups.length - autoProcessed,
+      ...(specUpgraded && { specUpgraded }),
+      blocked: [],
+      review: [],
+      selfDup: [],
+    },
+    legacy: {
+      ...outcome,
+      blocked: hitGroups.filter(({ verdict }) => verdict === "block"),
+      review: hitGroups.filter(({ verdict }) => verdict === "review"),
+      selfDup: selfGroups.map(({ items, maxSimilarity = 0 }) => ({
+        files: items.map(({ filename }) => filename),
+        maxSimilarity,
+      })),
+    },
+  };
+}

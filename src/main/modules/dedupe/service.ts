@@ -1,0 +1,83 @@
+import { copyFile } from "node:fs/promises";
+import { join } from "node:path";
+import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
+import { holdStageDir } from "@main/modules/import";
+import { fsGuardService } from "@main/services/fs-guard";
+import { logInfo } from "@main/services/logger";
+import { collectKeptFiles } from "@shared/dedupe";
+import type { IpcData } from "@shared/ipc";
+import type { DedupeDetailsParams, DedupeExportParams, DedupeResult, DedupeResultV2 } from "@shared/types";
+import { detailsFilename, listDetailRows, toDetailsCsv } from "./details-csv";
+import { LruMap } from "./lru-map";
+import type { PipelineResult } from "./result";
+
+/** About 16 MB. */
+const CACHED_VECTORS = 8000;
+
+/** Holds the one latest result, whether a page, a partner or a workflow asked for it, and exports it. */
+export class DedupeService {
+  /** By the SHA-256 of a file's content. */
+  readonly vectorCache = new LruMap<{ vec: Float32Array; specVersion: string }>(CACHED_VECTORS);
+  private held: (PipelineResult & { releaseFolder: () => void }) | null = null;
+
+  get lastResult(): DedupeResult | null {
+    return this.held?.legacy ?? null;
+  }
+
+  get lastResultV2(): DedupeResultV2 | null {
+    return this.held?.v2 ?? null;
+  }
+
+  /** A review may last all day; its files stay for as long as its result does. */
+  holdResult(result: PipelineResult, folder: string): void {
+    this.clearResult();
+    this.held = { ...result, releaseFolder: holdStageDir(folder) };
+  }
+
+  clearResult(): void {
+    this.held?.releaseFolder();
+    this.held = null;
+  }
+
+  /** Copies the kept images under their names, over any files that have those. A failed copy ends it. */
+  async exportAvailable({
+    outputDir,
+    exclude,
+    scannedAt,
+  }: DedupeExportParams): Promise<IpcData<"dedupe:export">> {
+    const kept = collectKeptFiles(this.requireResult(scannedAt), exclude);
+    await fsGuardService.ensureOutputWritable(outputDir);
+
+    for (const { file, path } of kept) {
+      // Half a design must never lie in the folder that the seller uploads.
+      await createFileAtomically(join(outputDir, file), (tempPath) => copyFile(path, tempPath));
+    }
+    logInfo("MAIN", `[dedupe] 导出 ${kept.length} 张到 ${outputDir}`);
+    return { exported: kept.length, files: kept.map(({ file }) => file), outputDir };
+  }
+
+  async exportDetails({
+    outputDir,
+    decisions = {},
+    scannedAt,
+  }: DedupeDetailsParams): Promise<IpcData<"dedupe:export-details">> {
+    const rows = listDetailRows(this.requireResult(scannedAt), decisions);
+    await fsGuardService.ensureOutputWritable(outputDir);
+
+    const filePath = join(outputDir, detailsFilename(new Date()));
+    await writeFileAtomically(filePath, toDetailsCsv(rows));
+    logInfo("MAIN", `[dedupe] 明细导出 ${rows.length} 行 → ${filePath}`);
+    return { filePath, rows: rows.length };
+  }
+
+  /** One reviewer's exclusions must never be applied to the batch of another, who ran later. */
+  private requireResult(scannedAt: string | undefined): DedupeResultV2 {
+    const result = this.lastResultV2;
+    if (!result || (scannedAt && scannedAt !== result.scannedAt)) {
+      throw new Error("没有可导出的去重结果，请先运行去重");
+    }
+    return result;
+  }
+}
+
+export const dedupeService = new DedupeService();
