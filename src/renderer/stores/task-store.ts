@@ -10,6 +10,7 @@ import {
   type EndedTask,
   mergeTaskSnapshot,
   newRunningTask,
+  runningTasks,
   type TaskEnd,
   type TaskMaps,
   type TerminalEvent,
@@ -47,7 +48,7 @@ export const useTaskStore = create<TaskState>((_set, get) => ({
     setInterval(reconcile, POLL_MS);
   },
   async refreshSnapshot() {
-    mergeSnapshot(await fetchTasks());
+    mergeSnapshot((await fetchTasks()) ?? []);
   },
   async cancel(taskId) {
     const send = localTaskIds.has(taskId) ? invokeLocal : invoke;
@@ -70,7 +71,7 @@ function subscribeToTaskEvents(): void {
   window.api.on("task:cancelled", (event) => handleTerminal({ ...event, status: "cancelled" }));
 }
 
-function putTask(task: TrackedTask): void {
+export function putTask(task: TrackedTask): void {
   useTaskStore.setState(({ tasks }) => ({ tasks: { ...tasks, [task.taskId]: task } }));
 }
 
@@ -93,14 +94,28 @@ function announceEnd(end: TaskEnd): void {
 
 function scheduleCleanup(taskId: string): void {
   setTimeout(() => {
-    const { [taskId]: task, ...tasks } = useTaskStore.getState().tasks;
-    const { [taskId]: _result, ...results } = useTaskStore.getState().results;
-    if (task && task.status !== "running") useTaskStore.setState({ tasks, results });
+    if (useTaskStore.getState().tasks[taskId]?.status !== "running") forgetTask(taskId);
   }, RETAIN_MS);
 }
 
+function forgetTask(taskId: string): void {
+  const { [taskId]: task, ...tasks } = useTaskStore.getState().tasks;
+  const { [taskId]: _result, ...results } = useTaskStore.getState().results;
+  if (task) useTaskStore.setState({ tasks, results });
+}
+
 async function reconcile(): Promise<void> {
-  for (const task of mergeSnapshot(await fetchTasks())) {
+  // Taken first: a task that starts while the request is under way need not be in its answer.
+  const expectedIds = runningTasks(useTaskStore.getState().tasks)
+    .map(({ taskId }) => taskId)
+    .filter((taskId) => !isPartnerMachine() || !localTaskIds.has(taskId));
+  const list = await fetchTasks();
+  if (!list) return;
+
+  // A host that was restarted has forgotten its tasks, which would stay "running" here for ever.
+  for (const id of expectedIds) if (!list.some(({ taskId }) => taskId === id)) forgetTask(id);
+
+  for (const task of mergeSnapshot(list)) {
     if (!notified.has(task.taskId)) announceEnd(task);
     notified.add(task.taskId);
     // The main process logs a refresh that fails.
@@ -112,11 +127,11 @@ function changedHostLibrary({ type, status }: EndedTask): boolean {
   return useRemoteStore.getState().status?.mode === "remote" && type !== "export" && status !== "failed";
 }
 
-/** A failed fetch gives an empty list, which changes nothing: the next poll asks again. */
-async function fetchTasks(): Promise<TaskInfo[]> {
+/** Null after a failure: the next poll asks again. */
+async function fetchTasks(): Promise<TaskInfo[] | null> {
   const isOwnList = !isPartnerMachine();
-  const list = await invoke("tasks:list").catch(() => []);
-  if (isOwnList) for (const { taskId } of list) localTaskIds.add(taskId);
+  const list = await invoke("tasks:list").catch(() => null);
+  if (isOwnList) for (const { taskId } of list ?? []) localTaskIds.add(taskId);
   return list;
 }
 

@@ -1,0 +1,65 @@
+import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import { useTaskStore } from "@renderer/stores/task-store";
+import { act, renderHook } from "@testing-library/react";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { useTask } from "./use-task";
+
+async function renderTask(listTasks: () => unknown) {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const api = installFakeApi({
+    "tasks:list": listTasks,
+    "remote:invoke": () => ({ ok: true, data: listTasks() }),
+  });
+  await useTaskStore.getState().init();
+  const onEnded = vi.fn();
+  const { result } = renderHook(() => useTask("export", { onEnded }));
+  const start = (taskId: string) => act(() => result.current.start(async () => ({ taskId })));
+  return { api, result, onEnded, start, poll: () => act(() => vi.advanceTimersByTimeAsync(1600)) };
+}
+
+it("hands over the result of a task that ended before its submission was answered", async () => {
+  const { api, result, onEnded, start, poll } = await renderTask(() => []);
+  api.emit("task:finished", { taskId: "quick", type: "export", result: { count: 2 } });
+
+  await start("quick");
+  await poll();
+
+  expect([onEnded.mock.calls, result.current.isRunning]).toEqual([
+    [[{ status: "finished", result: { count: 2 } }]],
+    false,
+  ]);
+});
+
+it("waits while the host cannot be asked, and ends when it answers without the task", async () => {
+  let isReachable = false;
+  const { api, result, onEnded, start, poll } = await renderTask(() => {
+    if (!isReachable) throw new Error("连接已断开");
+    return [];
+  });
+  useRemoteStore.setState({ status: remoteStatus("remote") });
+  api.emit("task:started", { taskId: "own", type: "compress" });
+
+  await start("hosts");
+  await poll();
+  expect(result.current.isRunning).toBe(true);
+
+  isReachable = true;
+  await poll();
+  expect([onEnded.mock.calls, result.current.isRunning]).toEqual([[[{ status: "missing" }]], false]);
+  expect(Object.keys(useTaskStore.getState().tasks)).toEqual(["own"]);
+});
+
+it("submits once for a double click, and is ready again after a refusal", async () => {
+  const { result } = await renderTask(() => []);
+  const submit = vi.fn(() => Promise.reject(new Error("请选择输出目录")));
+
+  await act(() => Promise.all([result.current.start(submit), result.current.start(submit)]));
+
+  expect([submit.mock.calls.length, result.current.isRunning, toastsShown()]).toEqual([
+    1,
+    false,
+    ["error: 请选择输出目录"],
+  ]);
+});
