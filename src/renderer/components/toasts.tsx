@@ -1,3 +1,4 @@
+import { useToastLiftPx } from "@renderer/components/pinned-bar";
 import { IconButton } from "@renderer/components/ui";
 import { pauseToast, resumeToast, type ToastItem, useToastStore } from "@renderer/stores/toast-store";
 import { clsx } from "clsx";
@@ -11,10 +12,12 @@ const LOOKS = {
 
 export function Toasts() {
   const toasts = useToastStore((state) => state.toasts);
+  const liftPx = useToastLiftPx();
   return (
     // As a live region it also stays readable for assistive technology while a dialog hides the rest.
     <div
       aria-live="polite"
+      style={{ marginBottom: liftPx }}
       className="pointer-events-none fixed right-4 bottom-4 z-300 flex w-80 flex-col gap-2"
     >
       {toasts.map((toast) => (

@@ -3,16 +3,20 @@ import {
   btnCls,
   Checkbox,
   FieldLabel,
+  FormButtons,
   formCardCls,
   formInputCls,
   IconButton,
+  InlineForm,
   Radio,
   SegmentedControl,
   Select,
+  Slider,
   selectClsXs,
   TextArea,
   TextField,
 } from "@renderer/components/ui";
+import { toastInfo } from "@renderer/stores/toast-store";
 import { Ellipsis, Plus, X } from "lucide-react";
 import { useState } from "react";
 import { Example, type ExampleFamily } from "./example";
@@ -25,8 +29,11 @@ const FILTERS = [
   { value: "manual", label: "纯手动" },
 ];
 
+const cancel = () => toastInfo("onCancel");
+
 function Examples() {
   const [filter, setFilter] = useState("all");
+  const [feather, setFeather] = useState(2);
   return (
     <>
       <Example name="Button" note="One primary to a view.">
@@ -38,6 +45,11 @@ function Examples() {
         <Button variant="primary" disabled>
           创建中…
         </Button>
+        <Button disabled title="请先选择图片">
+          进入编辑
+        </Button>
+        <Button aria-pressed>批量管理</Button>
+        <Button className="text-danger">清空回收站</Button>
         <Button size="sm">
           <Plus className="size-3.5" />
           新建
@@ -83,6 +95,22 @@ function Examples() {
           用示例图教
         </Radio>
         <Radio name="teach">用一句话教</Radio>
+      </Example>
+      <Example name="Slider">
+        <Slider
+          label="羽化"
+          min={0}
+          max={10}
+          value={feather}
+          valueText={`${feather}px`}
+          onChange={setFeather}
+        />
+      </Example>
+      <Example name="InlineForm, FormButtons" note="Enter saves, Escape cancels.">
+        <InlineForm className="flex gap-1" onSubmit={() => toastInfo("onSubmit")} onCancel={cancel}>
+          <TextField size="sm" aria-label="名称" defaultValue="小狗" />
+          <FormButtons onCancel={cancel} />
+        </InlineForm>
       </Example>
       <Example name="SegmentedControl">
         <SegmentedControl label="筛选" options={FILTERS} value={filter} onChange={setFilter} />

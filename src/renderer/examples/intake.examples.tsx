@@ -11,10 +11,11 @@ import { PageTitle, TopBar } from "@renderer/components/top-bar";
 import { Button, Spinner } from "@renderer/components/ui";
 import sampleImage from "@renderer/icon.svg";
 import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
+import { useFileDrop } from "@renderer/lib/intake/use-file-drop";
 import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
 import { ThumbnailMemory } from "@renderer/lib/pictures/thumbnails";
 import { toastInfo } from "@renderer/stores/toast-store";
-import { type DragEvent, useState } from "react";
+import { useState } from "react";
 import { Example, type ExampleFamily } from "./example";
 
 export const family: ExampleFamily = { title: "Taking in images", Examples };
@@ -43,7 +44,7 @@ function Examples() {
   return (
     <>
       <Example
-        name="useImagePicker, TopBar, PageTitle, PreviewGrid, DragOverlay"
+        name="useImagePicker, useFileDrop, TopBar, PageTitle, PreviewGrid, DragOverlay"
         note="A whole intake: pick or drop real files."
       >
         <Intake />
@@ -53,7 +54,7 @@ function Examples() {
           <EmptyState iconKind="compress" onPickFolder={tell("onPickFolder")} />
         </div>
       </Example>
-      <Example name="PreviewCard, MissingThumb, UnreadableThumb" note="Loaded, loading, gone and damaged.">
+      <Example name="PreviewCard" note="Loaded, loading, gone and damaged.">
         {CARDS.map((item) => (
           <div key={item.path} className="w-35">
             <PreviewCard item={item} memory={CARD_PICTURES} onRemove={tell("onRemove")} />
@@ -74,7 +75,6 @@ function Intake() {
   const [items, setItems] = useState<PreviewItem[]>([]);
   const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
   const [source, setSource] = useState<string | null>(null);
-  const [dragging, setDragging] = useState(false);
   const picker = useImagePicker<PreviewItem>({
     name: "示例",
     folderTitle: "选择图片文件夹",
@@ -92,20 +92,7 @@ function Intake() {
     setSkipped(null);
     setSource(null);
   };
-  const dropTarget = {
-    onDragOver(event: DragEvent) {
-      event.preventDefault();
-      setDragging(event.dataTransfer.types.includes("Files"));
-    },
-    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
-      if (!currentTarget.contains(relatedTarget as Node | null)) setDragging(false);
-    },
-    onDrop(event: DragEvent) {
-      event.preventDefault();
-      setDragging(false);
-      void picker.addFromDrop(event.dataTransfer.files);
-    },
-  };
+  const { isDragOver, dropProps } = useFileDrop(picker.addFromDrop);
 
   const actions = (
     <>
@@ -119,7 +106,7 @@ function Intake() {
   );
 
   return (
-    <section aria-label="Intake" className="flex h-120 w-full flex-col rounded-lg border" {...dropTarget}>
+    <section aria-label="Intake" className="flex h-120 w-full flex-col rounded-lg border" {...dropProps}>
       <TopBar left={<PageTitle>示例页面</PageTitle>} right={actions} />
       {items.length === 0 ? (
         <EmptyState onPickFolder={picker.pickFolder} onPickImages={picker.pickImages} />
@@ -134,7 +121,7 @@ function Intake() {
           />
         </div>
       )}
-      {dragging && <DragOverlay />}
+      {isDragOver && <DragOverlay />}
     </section>
   );
 }

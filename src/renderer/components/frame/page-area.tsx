@@ -1,6 +1,7 @@
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Loading } from "@renderer/components/ui";
 import { useNavigationStore } from "@renderer/lib/navigation/navigation";
+import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
 import { announceInterruptedTasks } from "@renderer/lib/tasks/interrupted-tasks";
 import { moduleRegistry } from "@renderer/modules/registry";
 import type { ModuleId } from "@shared/module";
@@ -17,7 +18,9 @@ export function PageArea() {
       {/* In a fixed order, not that of the visits: an element that is moved loses its scroll positions. */}
       {keptPages.toSorted().map((id) => (
         <div key={id} data-page={id} hidden={id !== route} className="relative h-full overflow-auto">
-          <Page id={id} />
+          <PageVisibleContext value={id === route}>
+            <Page id={id} />
+          </PageVisibleContext>
         </div>
       ))}
     </main>

@@ -15,7 +15,7 @@ export function SidebarButton({ icon, text, compact, active = false, ...props }:
       type="button"
       aria-label={text}
       className={clsx(
-        "flex h-8 w-full shrink-0 items-center gap-2.5 rounded-md pl-3 transition-colors focus-visible:-outline-offset-2",
+        "flex h-8 low:h-7 w-full shrink-0 items-center gap-2.5 rounded-md pl-3 transition-colors focus-visible:-outline-offset-2",
         "disabled:pointer-events-none disabled:opacity-45",
         active ? "bg-selected font-medium text-gray-100" : "text-gray-400 hover:bg-hover hover:text-gray-100",
       )}

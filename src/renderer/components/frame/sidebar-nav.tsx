@@ -11,11 +11,11 @@ import { sidebarSections } from "./sidebar-sections";
 export function SidebarNav({ collapsed }: { collapsed: boolean }) {
   const status = useRemoteStore((state) => state.status);
   return (
-    <nav className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-2 pb-2">
+    <nav className="min-h-0 grow overflow-x-hidden overflow-y-auto px-2 pb-2">
       {sidebarSections(moduleRegistry.list(), status).map(({ title, modules }) => (
         <div key={title} className="flex flex-col gap-0.5">
           {title && (
-            <div className="mt-3 flex h-6 items-center px-3 text-2xs font-medium text-gray-500 select-none">
+            <div className="mt-3 flex h-6 low:mt-1 low:h-5 items-center px-3 text-2xs font-medium text-gray-500 select-none">
               {collapsed ? <hr className="mb-3 w-4 shrink-0 border-gray-700" /> : title}
             </div>
           )}

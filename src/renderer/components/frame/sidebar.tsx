@@ -2,16 +2,14 @@ import { ModuleIcon } from "@renderer/components/module-icon";
 import { NotificationCenter } from "@renderer/components/notification-center";
 import { TaskProgressCompact, TaskProgressList } from "@renderer/components/tasks";
 import { IconButton, Tooltip } from "@renderer/components/ui";
+import { useStoredFlag } from "@renderer/lib/hooks/use-stored-preference";
 import { openFeedback, openManual } from "@renderer/lib/navigation/external-links";
 import { runningTaskCount } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { clsx } from "clsx";
 import { ArrowLeftToLine, ArrowRightToLine } from "lucide-react";
-import { useState } from "react";
 import { SidebarButton } from "./sidebar-button";
 import { SidebarNav } from "./sidebar-nav";
-
-const COLLAPSED_KEY = "app.sidebarCollapsed";
 
 const LINKS = [
   { icon: "feedback", text: "问题反馈", open: openFeedback },
@@ -23,15 +21,11 @@ const LINKS = [
 ];
 
 export function Sidebar() {
-  const [collapsed, setCollapsed] = useState(() => localStorage.getItem(COLLAPSED_KEY) === "1");
-  const toggle = () => {
-    localStorage.setItem(COLLAPSED_KEY, collapsed ? "0" : "1");
-    setCollapsed(!collapsed);
-  };
+  const [collapsed, setCollapsed] = useStoredFlag("app.sidebarCollapsed");
 
   return (
     <aside className={clsx("flex shrink-0 flex-col border-r bg-sunken", collapsed ? "w-14" : "w-48")}>
-      <SidebarHeader collapsed={collapsed} onToggle={toggle} />
+      <SidebarHeader collapsed={collapsed} onToggle={() => setCollapsed(!collapsed)} />
       <SidebarNav collapsed={collapsed} />
       {collapsed ? <TaskProgressCompact /> : <RunningTasks />}
       <footer className="flex shrink-0 flex-col gap-0.5 border-t p-2">
@@ -74,7 +68,11 @@ function RunningTasks() {
   const count = useTaskStore((state) => runningTaskCount(state.tasks));
   if (count === 0) return null;
   return (
-    <section aria-label="任务进度" className="flex max-h-[36vh] shrink-0 flex-col border-t pt-2">
+    // In a low window the tasks give way to the navigation, down to a strip that scrolls.
+    <section
+      aria-label="任务进度"
+      className="flex max-h-[36vh] min-h-18 shrink-[1000] flex-col border-t pt-1"
+    >
       <h2 className="px-5 py-1 text-2xs font-medium text-gray-500">{count} 个任务运行中</h2>
       <TaskProgressList className="p-2 pt-1" />
     </section>

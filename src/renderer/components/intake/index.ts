@@ -2,6 +2,6 @@ export { ClearButton } from "./clear-button";
 export { DragOverlay } from "./drag-overlay";
 export { EmptyState } from "./empty-state";
 export { PathChip } from "./path-chip";
-export { MissingThumb, PreviewCard, UnreadableThumb } from "./preview-card";
+export { PreviewCard } from "./preview-card";
 export { PreviewGrid } from "./preview-grid";
 export { SkippedInfoTag } from "./skipped-info-tag";

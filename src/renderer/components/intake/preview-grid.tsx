@@ -1,6 +1,7 @@
 import type { PreviewItem } from "@renderer/lib/intake/intake";
 import { ThumbnailMemory } from "@renderer/lib/pictures/thumbnails";
 import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
+import { clsx } from "clsx";
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { CAPTION_HEIGHT_PX, PreviewCard } from "./preview-card";
 
@@ -9,10 +10,12 @@ interface PreviewGridProps {
   onRemove?: (path: string) => void;
   /** The least width of a column, in pixels. */
   minCol?: number;
+  /** False inside a page that scrolls as a whole. */
+  scrolls?: boolean;
 }
 
-/** Scrolls by itself and draws only the cards in view, so its container must give it a height. */
-export function PreviewGrid({ items, onRemove, minCol = 140 }: PreviewGridProps) {
+/** Draws only the cards in view. To scroll by itself, it needs a height from its container. */
+export function PreviewGrid({ items, onRemove, minCol = 140, scrolls = true }: PreviewGridProps) {
   const { scroller, gridStyle, columns, start, end } = useVirtualGrid({
     count: items.length,
     minColumnPx: minCol,
@@ -47,7 +50,10 @@ export function PreviewGrid({ items, onRemove, minCol = 140 }: PreviewGridProps)
   return (
     <div
       ref={scroller}
-      className="h-full min-h-0 w-full overflow-y-auto [scrollbar-gutter:stable] focus-visible:-outline-offset-2"
+      className={clsx(
+        "w-full",
+        scrolls && "h-full min-h-0 overflow-y-auto [scrollbar-gutter:stable] focus-visible:-outline-offset-2",
+      )}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the cards' buttons */}
       <div style={gridStyle} onKeyDown={followArrow}>

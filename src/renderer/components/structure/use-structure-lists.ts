@@ -1,3 +1,4 @@
+import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useCallback, useEffect, useRef, useState } from "react";
 
@@ -40,13 +41,16 @@ function useList<Item>(request: () => Promise<Item[]>, onError?: OnError) {
     }
   }, [request, onError]);
 
+  // Stores, categories and groups are also made on other pages, while this one is hidden.
+  const isPageVisible = usePageVisible();
   useEffect(() => {
+    if (!isPageVisible) return;
     wanted.current = request;
     void reload();
     return () => {
       wanted.current = null;
     };
-  }, [request, reload]);
+  }, [request, reload, isPageVisible]);
 
   return { items: answer?.request === request ? answer.items : [], reload };
 }

@@ -4,8 +4,12 @@ import type { ComponentProps } from "react";
 /** The children are the label. */
 type ChoiceProps = Omit<ComponentProps<"input">, "type">;
 
-export function Checkbox(props: ChoiceProps) {
-  return <Choice type="checkbox" {...props} />;
+/** `mixed` is for a box that stands for several, of which only some are ticked. */
+export function Checkbox({ mixed = false, ...props }: ChoiceProps & { mixed?: boolean }) {
+  const showMixed = (input: HTMLInputElement | null) => {
+    if (input) input.indeterminate = mixed;
+  };
+  return <Choice type="checkbox" ref={showMixed} {...props} />;
 }
 
 /** Radios with the same `name` form a group that the arrow keys move through. */
@@ -21,7 +25,7 @@ function Choice({ className, children, ...props }: ComponentProps<"input">) {
       <span className="flex h-lh shrink-0 items-center">
         <input className="size-3.5 cursor-[inherit]" {...props} />
       </span>
-      <span className="min-w-0">{children}</span>
+      {children && <span className="min-w-0">{children}</span>}
     </label>
   );
 }

@@ -25,17 +25,27 @@ export function ConfirmDialog({
   onCancel,
   children,
 }: ConfirmDialogProps) {
+  const buttons = (
+    <>
+      <Button className="min-w-16" onClick={onCancel}>
+        取消
+      </Button>
+      <Button className="min-w-16" variant={danger ? "danger" : "primary"} onClick={onConfirm}>
+        {confirmText}
+      </Button>
+    </>
+  );
+
   return (
-    <Dialog open={open} title={title} zIndex={zIndex} onClose={onCancel} closeOnEscape={false}>
-      {children && <div className="overflow-y-auto px-5 text-gray-400 wrap-anywhere">{children}</div>}
-      <footer className="flex shrink-0 justify-end gap-2 p-5">
-        <Button className="min-w-16" onClick={onCancel}>
-          取消
-        </Button>
-        <Button className="min-w-16" variant={danger ? "danger" : "primary"} onClick={onConfirm}>
-          {confirmText}
-        </Button>
-      </footer>
+    <Dialog
+      open={open}
+      title={title}
+      footer={buttons}
+      zIndex={zIndex}
+      onClose={onCancel}
+      closeOnEscape={false}
+    >
+      {children && <div className="px-5 text-gray-400 wrap-anywhere">{children}</div>}
     </Dialog>
   );
 }

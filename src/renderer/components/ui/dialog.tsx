@@ -1,87 +1,91 @@
 import { clsx } from "clsx";
-import { Dialog as Primitive } from "radix-ui";
-import { type ReactNode, useRef } from "react";
+import { X } from "lucide-react";
+import type { ReactNode } from "react";
+import { IconButton } from "./button";
+import { Modal, type ModalProps, ModalTitle } from "./modal";
 
-interface DialogProps {
-  open: boolean;
+interface BoxProps extends ModalProps {
   title: ReactNode;
   /** Stands at the right of the title. */
   headerActions?: ReactNode;
-  /** Called for a click on the dimmed window, and for Escape unless `closeOnEscape` is false. */
-  onClose: () => void;
-  closeOnEscape?: boolean;
+  /** The buttons, the main one last. They and the title stay in sight while the children scroll. */
+  footer?: ReactNode;
   widthPx?: number;
-  zIndex?: number;
-  className?: string;
-  /** Laid out as a column under the title, without padding; the title is indented by `px-5`. */
-  children: ReactNode;
+  /** Laid out as a column, without padding; title and footer are indented by `px-5`. */
+  children?: ReactNode;
 }
 
-/** A box over the dimmed window. It holds the focus while it is open and gives it back afterwards. */
-export function Dialog({
-  open,
-  title,
-  headerActions,
-  onClose,
-  closeOnEscape = true,
-  widthPx = 420,
-  zIndex = 50,
-  className,
-  children,
-}: DialogProps) {
-  const box = useRef<HTMLDivElement>(null);
-  const opener = useRef<Element | null>(null);
-
+/** A box in the middle of the dimmed window. */
+export function Dialog({ widthPx = 420, className, ...props }: BoxProps) {
   return (
-    <Primitive.Root open={open} onOpenChange={onClose}>
-      <Primitive.Portal>
-        <Primitive.Overlay
-          data-backdrop
-          className="fixed inset-0 animate-fade-in bg-black/50"
-          style={{ zIndex }}
-          onClick={onClose}
-        />
-        <Primitive.Content
-          ref={box}
-          aria-describedby={undefined}
-          className={clsx(
-            "floating fixed inset-0 m-auto flex h-fit max-h-[70vh] max-w-[calc(100vw-3rem)] animate-rise-in flex-col rounded-xl",
-            className,
-          )}
-          style={{ zIndex, width: widthPx }}
-          // The box takes the focus, not its first button: a held Enter must not answer the question.
-          onOpenAutoFocus={(event) => {
-            event.preventDefault();
-            opener.current = document.activeElement;
-            box.current?.focus();
-          }}
-          onCloseAutoFocus={(event) => {
-            event.preventDefault();
-            returnFocus(opener.current);
-          }}
-          // Only the backdrop closes. A click on a toast is outside too, and must leave the dialog open.
-          onInteractOutside={(event) => event.preventDefault()}
-          onEscapeKeyDown={(event) => {
-            // A field marks itself so when Escape ends its own editing.
-            const isTaken = document.activeElement?.hasAttribute("data-takes-escape");
-            if (!closeOnEscape || event.isComposing || isTaken) event.preventDefault();
-          }}
-        >
-          <header className="flex shrink-0 items-center gap-1 px-5 pt-4 pb-2">
-            <Primitive.Title className="min-w-0 flex-1 py-0.5 text-base font-semibold wrap-anywhere">
-              {title}
-            </Primitive.Title>
-            {headerActions}
-          </header>
-          {children}
-        </Primitive.Content>
-      </Primitive.Portal>
-    </Primitive.Root>
+    <Box
+      className={clsx(
+        "floating inset-0 m-auto h-fit max-h-[calc(100vh-4rem)] animate-rise-in rounded-xl",
+        className,
+      )}
+      widthPx={widthPx}
+      {...props}
+    />
   );
 }
 
-/** The answer may have removed the button that asked; a dialog below then takes the keyboard itself. */
-function returnFocus(opener: Element | null): void {
-  const target = opener?.isConnected ? opener : [...document.querySelectorAll("[role=dialog]")].at(-1);
-  if (target instanceof HTMLElement) target.focus();
+/** A box at the right edge of the dimmed window, as high as the window. */
+export function Drawer({ widthPx = 440, headerActions, className, ...props }: BoxProps) {
+  return (
+    <Box
+      className={clsx("floating inset-y-0 right-0 animate-fade-in rounded-none border-0 border-l", className)}
+      widthPx={widthPx}
+      headerActions={
+        <>
+          {headerActions}
+          <IconButton icon={X} label="关闭" onClick={props.onClose} />
+        </>
+      }
+      {...props}
+    />
+  );
+}
+
+/** A view that takes the whole window, laid out as a column. Dialogs open above it. */
+export function FullWindowLayer({
+  label,
+  zIndex = 40,
+  className,
+  children,
+  ...props
+}: ModalProps & { label: string }) {
+  return (
+    <Modal
+      dimmed={false}
+      zIndex={zIndex}
+      className={clsx("fixed inset-0 flex flex-col bg-gray-950 outline-none", className)}
+      {...props}
+    >
+      <ModalTitle asChild>
+        <span hidden>{label}</span>
+      </ModalTitle>
+      {children}
+    </Modal>
+  );
+}
+
+function Box({ title, headerActions, footer, widthPx, className, children, ...props }: BoxProps) {
+  return (
+    <Modal
+      className={clsx("fixed flex max-w-[calc(100vw-3rem)] flex-col", className)}
+      style={{ width: widthPx }}
+      {...props}
+    >
+      <header className="flex shrink-0 items-center gap-1 px-5 pt-4 pb-2">
+        <ModalTitle className="min-w-0 flex-1 py-0.5 text-base font-semibold wrap-anywhere">
+          {title}
+        </ModalTitle>
+        {headerActions}
+      </header>
+      <div className="flex min-h-0 grow flex-col overflow-y-auto focus-visible:-outline-offset-2">
+        {children}
+      </div>
+      {footer && <footer className="flex shrink-0 items-center justify-end gap-2 p-5">{footer}</footer>}
+    </Modal>
+  );
 }

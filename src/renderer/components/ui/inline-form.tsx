@@ -1,5 +1,5 @@
-import { Button } from "@renderer/components/ui";
 import type { ReactNode } from "react";
+import { Button } from "./button";
 
 interface InlineFormProps {
   className?: string;
@@ -18,7 +18,9 @@ export function InlineForm({ className, onSubmit, onCancel, children }: InlineFo
         onSubmit();
       }}
       onKeyDown={(event) => {
-        if (event.key === "Escape" && !event.nativeEvent.isComposing) onCancel?.();
+        if (event.key !== "Escape" || event.nativeEvent.isComposing || !onCancel) return;
+        event.preventDefault();
+        onCancel();
       }}
     >
       {children}

@@ -1,6 +1,7 @@
+import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { clsx } from "clsx";
 import { DropdownMenu } from "radix-ui";
-import { createContext, type ReactElement, type RefObject, useContext, useRef } from "react";
+import { createContext, type ReactElement, type RefObject, useContext, useRef, useState } from "react";
 
 const ChosenAction = createContext<RefObject<(() => void) | undefined>>({ current: undefined });
 
@@ -10,6 +11,8 @@ export function Menu({
   children,
   ...props
 }: DropdownMenu.DropdownMenuContentProps & { trigger: ReactElement }) {
+  const [open, setOpen] = useState(false);
+  const isPageVisible = usePageVisible();
   const chosen = useRef<() => void>(undefined);
   // A closing menu gives the focus back to its trigger, and would take it from a field that the action shows.
   function runChosenAction(): void {
@@ -18,7 +21,7 @@ export function Menu({
   }
 
   return (
-    <DropdownMenu.Root modal={false}>
+    <DropdownMenu.Root modal={false} open={open && isPageVisible} onOpenChange={setOpen}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content

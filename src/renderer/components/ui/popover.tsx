@@ -1,6 +1,7 @@
+import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { clsx } from "clsx";
 import { Popover as Primitive } from "radix-ui";
-import type { ReactElement } from "react";
+import { type ReactElement, useState } from "react";
 
 interface PopoverProps extends Primitive.PopoverContentProps {
   /** The button that opens and closes the panel. */
@@ -12,8 +13,15 @@ interface PopoverProps extends Primitive.PopoverContentProps {
 
 /** A panel beside a button, closed by Escape or a click elsewhere. It has no padding of its own. */
 export function Popover({ trigger, open, onOpenChange, className, ...props }: PopoverProps) {
+  const [isOpenByItself, setOpenByItself] = useState(false);
+  const isPageVisible = usePageVisible();
+  const changeOpen = (next: boolean) => {
+    setOpenByItself(next);
+    onOpenChange?.(next);
+  };
+
   return (
-    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+    <Primitive.Root open={(open ?? isOpenByItself) && isPageVisible} onOpenChange={changeOpen}>
       <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content

@@ -1,10 +1,12 @@
 import { RadioGroup } from "radix-ui";
+import type { ReactNode } from "react";
 
 interface SegmentedControlProps<Value extends string> {
   /** What is being chosen, for assistive technology. */
   label: string;
-  options: readonly { value: Value; label: string }[];
+  options: readonly { value: Value; label: ReactNode; title?: string; disabled?: boolean }[];
   value: Value;
+  disabled?: boolean;
   onChange: (value: Value) => void;
 }
 
@@ -12,6 +14,7 @@ export function SegmentedControl<Value extends string>({
   label,
   options,
   value,
+  disabled,
   onChange,
 }: SegmentedControlProps<Value>) {
   return (
@@ -19,6 +22,7 @@ export function SegmentedControl<Value extends string>({
       aria-label={label}
       orientation="horizontal"
       value={value}
+      disabled={disabled}
       onValueChange={(chosen) => onChange(chosen as Value)}
       className="inline-flex h-8 shrink-0 gap-0.5 rounded-md border border-gray-700/80 bg-raised p-0.5"
     >
@@ -26,7 +30,9 @@ export function SegmentedControl<Value extends string>({
         <RadioGroup.Item
           key={option.value}
           value={option.value}
-          className="rounded px-2.5 text-xs font-medium whitespace-nowrap text-gray-400 transition-colors hover:text-gray-100 focus-visible:outline-offset-0 aria-checked:bg-accent-soft aria-checked:text-accent"
+          title={option.title}
+          disabled={option.disabled}
+          className="rounded px-2.5 text-xs font-medium whitespace-nowrap text-gray-400 transition-colors hover:text-gray-100 disabled:opacity-45 focus-visible:outline-offset-0 aria-checked:bg-accent-soft aria-checked:text-accent"
         >
           {option.label}
         </RadioGroup.Item>

@@ -1,62 +1,60 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
-import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { useVisibleRows } from "./use-visible-rows";
 
 interface GridLayout {
   count: number;
-  minColumnPx: number;
+  /** As many columns as fit at this width, unless `columns` says how many. */
+  minColumnPx?: number;
+  /** A number, or a rule that gives one for the grid's width. */
+  columns?: number | ((widthPx: number) => number);
   gapPx: number;
-  /** How much higher a cell is than wide. */
-  extraHeightPx: number;
+  /** How much higher a cell is than wide, unless `rowHeightPx` says how high. */
+  extraHeightPx?: number;
+  /** A number, or a rule that gives one for a cell's width. */
+  rowHeightPx?: number | ((cellWidthPx: number) => number);
+  /** Rows drawn before and after those in view. */
+  overscan?: number;
 }
 
 /**
- * As many equal columns as fit, of which only the rows in view are drawn. `scroller` goes on an element
- * that scrolls, `gridStyle` on its only child, and that holds the items from `start` up to `end`.
+ * Equal columns of which only the rows in view are drawn. `scroller` goes on an element that scrolls, or lies
+ * in one that does; `gridStyle` on its first child, and that holds the items from `start` up to `end`.
  */
-export function useVirtualGrid({ count, minColumnPx, gapPx, extraHeightPx }: GridLayout) {
+export function useVirtualGrid(layout: GridLayout) {
+  const { count, minColumnPx = 140, gapPx, extraHeightPx = 0, rowHeightPx, overscan } = layout;
   const scroller = useRef<HTMLDivElement>(null);
   const [widthPx, setWidthPx] = useState(minColumnPx);
-  useLayoutEffect(() => watchWidth(scroller.current, setWidthPx), []);
+  useLayoutEffect(() => watchWidth(scroller.current?.firstElementChild, setWidthPx), []);
 
-  const columns = Math.max(1, Math.floor((widthPx + gapPx) / (minColumnPx + gapPx)));
-  const rowPx = Math.round((widthPx + gapPx) / columns - gapPx + extraHeightPx);
+  const fitting = Math.floor((widthPx + gapPx) / (minColumnPx + gapPx));
+  const columns = Math.max(1, resolve(layout.columns, widthPx) ?? fitting);
+  const cellWidthPx = (widthPx + gapPx) / columns - gapPx;
+  const rowPx = Math.round(resolve(rowHeightPx, cellWidthPx) ?? cellWidthPx + extraHeightPx);
+  const pitchPx = rowPx + gapPx;
   const rowCount = Math.ceil(count / columns);
-  const rows = useVirtualizer({
-    count: rowCount,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => rowPx,
-    // New keys make the virtualizer ask for the height again. Its `measure` would too, but with a second
-    // redraw each time, which React takes for an endless loop while the window's edge is being dragged.
-    getItemKey: useCallback((row: number) => `${rowPx}:${row}`, [rowPx]),
-    gap: gapPx,
-    overscan: 1,
-  });
 
-  // When the width changes, the same items should stay in view.
-  const scrollPerItemPx = (rowPx + gapPx) / columns;
-  const lastScrollPerItemPx = useRef(scrollPerItemPx);
-  useLayoutEffect(() => {
-    const itemsAbove = (rows.scrollOffset ?? 0) / lastScrollPerItemPx.current;
-    lastScrollPerItemPx.current = scrollPerItemPx;
-    scroller.current?.scrollTo({ top: itemsAbove * scrollPerItemPx });
-  }, [rows, scrollPerItemPx]);
+  useSameItemsInView(scroller, pitchPx / columns);
+  const rows = useVisibleRows(() => scroller.current?.firstElementChild, rowCount, pitchPx, overscan);
 
-  const drawn = rows.getVirtualItems();
-  const start = (drawn[0]?.index ?? 0) * columns;
   const gridStyle: CSSProperties = {
     display: "grid",
     gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
     gridAutoRows: rowPx,
     gap: gapPx,
-    height: Math.max(0, rowCount * (rowPx + gapPx) - gapPx),
-    paddingTop: drawn[0]?.start,
+    height: Math.max(0, rowCount * pitchPx - gapPx),
+    paddingTop: Math.max(0, Math.min(rows.first, rowCount - 1)) * pitchPx,
     // The browser would otherwise move the scroll position to follow the rows that come and go.
     overflowAnchor: "none",
   };
-  return { scroller, gridStyle, columns, start, end: Math.min(count, start + drawn.length * columns) };
+  const [start, end] = [rows.first * columns, Math.min(count, rows.end * columns)];
+  return { scroller, gridStyle, columns, cellWidthPx, pitchPx, start, end };
 }
 
-function watchWidth(element: HTMLElement | null, onWidth: (widthPx: number) => void) {
+function resolve(rule: GridLayout["columns"], widthPx: number): number | undefined {
+  return typeof rule === "function" ? rule(widthPx) : rule;
+}
+
+function watchWidth(element: Element | null | undefined, onWidth: (widthPx: number) => void) {
   if (!element) return;
   // A page that is kept alive but hidden has no width; its layout should be unchanged when it returns.
   const report = () => element.clientWidth > 0 && onWidth(element.clientWidth);
@@ -64,4 +62,23 @@ function watchWidth(element: HTMLElement | null, onWidth: (widthPx: number) => v
   observer.observe(element);
   report();
   return () => observer.disconnect();
+}
+
+/** A change of the width changes the rows, and would otherwise lose the user's place. */
+function useSameItemsInView(scroller: RefObject<HTMLElement | null>, scrollPerItemPx: number): void {
+  const place = useRef({ itemsAbove: 0, scrollPerItemPx });
+
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    if (place.current.scrollPerItemPx !== scrollPerItemPx) {
+      element.scrollTop = place.current.itemsAbove * scrollPerItemPx;
+      place.current.scrollPerItemPx = scrollPerItemPx;
+    }
+    const remember = () => {
+      place.current.itemsAbove = element.scrollTop / scrollPerItemPx;
+    };
+    element.addEventListener("scroll", remember, { passive: true });
+    return () => element.removeEventListener("scroll", remember);
+  }, [scroller, scrollPerItemPx]);
 }

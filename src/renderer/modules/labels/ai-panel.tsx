@@ -1,4 +1,4 @@
-import { Button, ConfirmDialog, Spinner } from "@renderer/components/ui";
+import { Button, ConfirmDialog, Slider, Spinner } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { CLOUD_COST_HINT, textModeCtx } from "@shared/label-terms";
@@ -7,45 +7,46 @@ import { clsx } from "clsx";
 import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { describeRun } from "./rules";
-import { useAiRun } from "./use-ai-run";
-import type { LabelActions, LabelsData } from "./use-labels";
+import type { useAiRun } from "./use-ai-run";
+import type { LabelActions } from "./use-labels";
 
 interface AiPanelToggleProps {
   summary: string;
+  isRunning: boolean;
   open: boolean;
   onOpenChange: (open: boolean) => void;
 }
 
-export function AiPanelToggle({ summary, open, onOpenChange }: AiPanelToggleProps) {
+export function AiPanelToggle({ summary, isRunning, open, onOpenChange }: AiPanelToggleProps) {
   return (
     <Button
       title="教好的标签会被 AI 用来给全库相似图片自动打标"
       aria-expanded={open}
       onClick={() => onOpenChange(!open)}
     >
-      <span aria-hidden className="text-ai">
-        ✦
-      </span>
+      {isRunning ? (
+        <Spinner className="size-3.5 text-ai" />
+      ) : (
+        <span aria-hidden className="w-3.5 text-ai">
+          ✦
+        </span>
+      )}
       AI 自动打标
-      <span className="text-xs font-normal text-gray-400">{summary}</span>
+      <span className="text-xs font-normal text-gray-400">{isRunning && !open ? "正在打标…" : summary}</span>
       <ChevronDown className={clsx("size-3.5 transition-transform", open && "rotate-180")} />
     </Button>
   );
 }
 
 interface AiPanelProps {
-  open: boolean;
-  settings: LabelsData["settings"];
+  run: ReturnType<typeof useAiRun>;
   capability?: EmbeddingCapability;
   actions: LabelActions;
 }
 
-/** It stays mounted while closed, because a run goes on and its result must be there afterwards. */
-export function AiPanel({ open, settings, capability, actions }: AiPanelProps) {
-  const run = useAiRun(settings, actions);
+export function AiPanel({ run, capability, actions }: AiPanelProps) {
   // A button loses the focus when it is disabled.
   const runButton = useFocusOnClose<HTMLButtonElement>(run.isRunning);
-  if (!open) return null;
 
   return (
     <section aria-label="AI 自动打标" className="card space-y-3 bg-sunken p-4">
@@ -75,20 +76,16 @@ function StrictnessSlider({ threshold, onChange }: { threshold: number; onChange
   const percent = `${Math.round(threshold * 100)}%`;
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1">
-      <label className="flex items-center gap-3 font-medium">
-        严格程度
-        <input
-          type="range"
-          className="w-44 cursor-pointer"
-          min={0}
-          max={0.9}
-          step={0.05}
-          value={threshold}
-          aria-valuetext={percent}
-          onChange={(event) => onChange(Number(event.target.value))}
-        />
-        <span className="w-9 tabular-nums">{percent}</span>
-      </label>
+      <Slider
+        label="严格程度"
+        className="font-medium"
+        min={0}
+        max={0.9}
+        step={0.05}
+        value={threshold}
+        valueText={percent}
+        onChange={onChange}
+      />
       <p className="text-xs text-gray-400">
         越高 AI 越保守：只在更有把握时才打标。拿不准就保持默认；打错了到图库把标签移除，AI 会记住不再打错。
       </p>
@@ -130,8 +127,8 @@ function ModelNotes({ capability }: Pick<AiPanelProps, "capability">) {
     <div className="border-t pt-3 text-xs text-pretty text-gray-400">
       <p>
         {textAvailable
-          ? `一句话教法：给标签写一句画面描述，没有示例图也能参与打标 （${languages}）。 手动贴过 1 张图后自动升级为更准的示例教法。`
-          : "「一句话」教法未启用：到「设置 → 智能功能」下载当前档位的文字理解组件， 或改用支持中文的云端识别后，标签写一句描述即可在没有示例图时参与打标。"}
+          ? `一句话教法：给标签写一句画面描述，没有示例图也能参与打标（${languages}）。手动贴过 1 张图后自动升级为更准的示例教法。`
+          : "「一句话」教法未启用：到「设置 → 智能功能」下载当前档位的文字理解组件，或改用支持中文的云端识别后，标签写一句描述即可在没有示例图时参与打标。"}
       </p>
       {isCloud && <p className="text-warning">{CLOUD_COST_HINT}</p>}
     </div>

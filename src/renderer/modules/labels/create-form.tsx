@@ -1,8 +1,7 @@
-import { Button, TextField } from "@renderer/components/ui";
+import { Button, InlineForm, TextField } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { useState } from "react";
-import { InlineForm } from "./inline-form";
 
 export function CreateForm({ onCreate }: { onCreate: (name: string) => Promise<boolean> }) {
   const [name, setName] = useState("");

@@ -9,6 +9,8 @@ export type Editors = ReturnType<typeof useEditors>;
 export function useEditors() {
   const [openOn, setOpenOn] = useState<Partial<Record<Editor, number>>>({});
   const [teachMode, setTeachMode] = useState<TeachMode>("exemplar");
+  // Not in the panel, which goes when a search hides its row.
+  const [typedDescription, setTypedDescription] = useState<string | null>(null);
 
   const open = (editor: Editor, labelId: number) =>
     setOpenOn((current) => ({ ...current, [editor]: labelId }));
@@ -20,9 +22,12 @@ export function useEditors() {
   return {
     openOn,
     teachMode,
+    typedDescription,
+    setTypedDescription,
     open,
     close,
     openTeach(labelId: number, mode: TeachMode): void {
+      if (openOn.teach !== labelId) setTypedDescription(null);
       open("teach", labelId);
       setTeachMode(mode);
     },

@@ -1,0 +1,90 @@
+import { useNearView } from "@renderer/lib/hooks/use-near-view";
+import { type Thumbnail, type ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/pictures/thumbnails";
+import { clsx } from "clsx";
+import { FileWarning, ImageOff, type LucideIcon } from "lucide-react";
+import { useState } from "react";
+
+interface PictureLook {
+  alt?: string;
+  /** Shown while there is no picture. */
+  placeholder?: string;
+  /** Gives the box its size, such as "aspect-square" or "size-24 rounded". */
+  className?: string;
+}
+
+/** A picture, whole, on a checkerboard. An address that cannot be loaded counts as a missing file. */
+export function Picture({
+  src,
+  missing,
+  unreadable,
+  alt = "",
+  placeholder = "加载中…",
+  className,
+}: Partial<Thumbnail> & PictureLook) {
+  const [failedSrc, setFailedSrc] = useState<string>();
+
+  function content() {
+    if (missing || (src && src === failedSrc)) return <MissingThumb />;
+    if (unreadable) return <UnreadableThumb />;
+    if (!src) return <span className="animate-late-in">{placeholder}</span>;
+    return (
+      <img
+        src={src}
+        alt={alt}
+        draggable={false}
+        decoding="async"
+        className="max-h-full max-w-full"
+        onError={() => setFailedSrc(src)}
+      />
+    );
+  }
+
+  return (
+    <div className={clsx("checkerboard relative overflow-hidden", className)}>
+      <div className="absolute inset-0 flex items-center justify-center text-xs text-white">{content()}</div>
+    </div>
+  );
+}
+
+interface FilePictureProps extends PictureLook {
+  path: string;
+  maxEdge?: number;
+  memory?: ThumbnailMemory;
+}
+
+/** A file outside the library. Its preview is asked for when it first comes near the visible area. */
+export function FilePicture({ path, maxEdge, memory, className, ...look }: FilePictureProps) {
+  const { ref, isNear } = useNearView();
+  const [loadedPath, setLoadedPath] = useState<string>();
+  const isWanted = isNear || loadedPath === path || !!memory?.get(path);
+  const thumbnail = useThumbnailSrc(isWanted ? path : null, maxEdge, memory);
+  if (thumbnail.src && loadedPath !== path) setLoadedPath(path);
+
+  return (
+    <div ref={ref} className={clsx("overflow-hidden", className)}>
+      <Picture {...thumbnail} {...look} className="size-full" />
+    </div>
+  );
+}
+
+/** Fills the box of a picture whose file is gone. */
+export function MissingThumb() {
+  return <FailedThumb icon={ImageOff} text="文件已丢失" title="原文件已删除、改名或所在文件夹被移走" />;
+}
+
+/** Fills the box of a picture whose file is there but cannot be shown. */
+export function UnreadableThumb() {
+  return <FailedThumb icon={FileWarning} text="无法预览" title="文件可能已损坏，或正被其他程序占用" />;
+}
+
+function FailedThumb({ icon: Icon, text, title }: { icon: LucideIcon; text: string; title: string }) {
+  return (
+    <div
+      title={title}
+      className="flex size-full flex-col items-center justify-center gap-1 bg-gray-800 text-2xs text-gray-400"
+    >
+      <Icon className="size-6" strokeWidth={1.5} />
+      {text}
+    </div>
+  );
+}

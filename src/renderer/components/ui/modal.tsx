@@ -1,0 +1,99 @@
+import { LayerContext, useNewLayer } from "@renderer/lib/keyboard/layers";
+import { runShortcut, type Shortcuts, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
+import { Dialog as Primitive } from "radix-ui";
+import { Activity, type ComponentProps, type ReactNode, useRef } from "react";
+import { createPortal } from "react-dom";
+
+export interface ModalProps extends Omit<ComponentProps<"div">, "ref" | "title"> {
+  open: boolean;
+  /** Called for a click on the dimmed window, and for Escape unless `closeOnEscape` is false. */
+  onClose: () => void;
+  closeOnEscape?: boolean;
+  /** The keys of this layer. A component inside it may call `useShortcuts` instead. */
+  shortcuts?: Shortcuts;
+  zIndex?: number;
+}
+
+/**
+ * What dialogs, drawers and full-window layers have in common. It holds the focus while it is open and gives
+ * it back afterwards. It leaves with its page and returns with it, with whatever was typed into it.
+ */
+export function Modal({
+  open,
+  onClose,
+  closeOnEscape = true,
+  shortcuts = {},
+  zIndex = 50,
+  dimmed = true,
+  style,
+  children,
+  ...props
+}: ModalProps & { dimmed?: boolean }) {
+  const box = useRef<HTMLDivElement>(null);
+  const opener = useRef<Element | null>(null);
+  const isPageVisible = usePageVisible();
+  if (!open) return null;
+
+  return createPortal(
+    <Activity mode={isPageVisible ? "visible" : "hidden"}>
+      <Primitive.Root open onOpenChange={onClose}>
+        {dimmed && (
+          <Primitive.Overlay
+            data-backdrop
+            className="fixed inset-0 animate-fade-in bg-black/50"
+            style={{ zIndex }}
+            onClick={onClose}
+          />
+        )}
+        <Primitive.Content
+          ref={box}
+          aria-describedby={undefined}
+          style={{ zIndex, ...style }}
+          // The box takes the focus, not its first button: a held Enter must not answer the question.
+          onOpenAutoFocus={(event) => {
+            event.preventDefault();
+            opener.current = document.activeElement;
+            box.current?.focus();
+          }}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault();
+            returnFocus(opener.current);
+          }}
+          // Only the backdrop closes. A click on a toast is outside too, and must leave the box open.
+          onInteractOutside={(event) => event.preventDefault()}
+          onEscapeKeyDown={(event) => {
+            // A field marks itself so when Escape ends its own editing.
+            const isTaken = document.activeElement?.hasAttribute("data-takes-escape");
+            if (!isTaken) runShortcut(event);
+            if (!closeOnEscape || event.isComposing || isTaken) event.preventDefault();
+          }}
+          {...props}
+        >
+          <OwnLayer>
+            <Keys shortcuts={shortcuts} />
+            {children}
+          </OwnLayer>
+        </Primitive.Content>
+      </Primitive.Root>
+    </Activity>,
+    document.body,
+  );
+}
+
+export const ModalTitle = Primitive.Title;
+
+function OwnLayer({ children }: { children: ReactNode }) {
+  return <LayerContext value={useNewLayer()}>{children}</LayerContext>;
+}
+
+function Keys({ shortcuts }: { shortcuts: Shortcuts }) {
+  useShortcuts(shortcuts);
+  return null;
+}
+
+/** The answer may have removed the button that asked; a dialog below then takes the keyboard itself. */
+function returnFocus(opener: Element | null): void {
+  const target = opener?.isConnected ? opener : [...document.querySelectorAll("[role=dialog]")].at(-1);
+  if (target instanceof HTMLElement) target.focus();
+}
