@@ -16,6 +16,7 @@ const STEPS = {
   "Types of the tests": [tsc, "-p", "test"],
   "Lint and format": [biome, "check", "--error-on-warnings"],
   "Database access": [fromRoot("scripts/check-db-access.mjs")],
+  "Line breaks in Chinese text": [fromRoot("scripts/check-jsx-text.mjs")],
   Tests: [vitest, "run", ...(isQuick ? ["--project=unit", "--project=pages"] : [])],
 };
 
