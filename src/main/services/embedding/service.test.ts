@@ -213,7 +213,7 @@ describe("embedding", () => {
 describe("downloading", () => {
   const serve = (body: string | Buffer) =>
     vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response(body));
-  const merges = (count: number) => `#version: 0.2\r\n${"a b\r\n".repeat(count)}`;
+  const merges = (count: number) => `#version: 0.2\r\n${"# b\r\n".repeat(count)}`;
 
   it.each<[AssetKind, string, string | Buffer, string | Buffer, string]>([
     ["vision", B16.vision.file, imageTower(), "<html>", ""],

@@ -26,5 +26,6 @@ export async function readVocabulary(path: string): Promise<Map<string, number>>
 /** The merges in the order of their ranks, each as its two symbols with a space between them. */
 export async function readMerges(path: string): Promise<string[]> {
   const text = await readFile(path, "utf8");
-  return text.split(/\r?\n/).filter((line) => line !== "" && !line.startsWith("#"));
+  // Only the header is a comment: some merges begin with "#" too.
+  return text.split(/\r?\n/).filter((line) => line !== "" && !line.startsWith("#version"));
 }
