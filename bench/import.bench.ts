@@ -3,9 +3,11 @@ import { availableParallelism } from "node:os";
 import { basename, join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { makeImage, seededRandom } from "@kit/images";
+import { useTinyModel } from "@kit/models";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { ImportTask } from "@main/modules/import";
+import { dbService } from "@main/services/db";
 import { hashService } from "@main/services/hash";
 import { runWorkerPool, taskManager } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -20,7 +22,7 @@ const cores = availableParallelism();
 const folder = tempDir();
 const pictures = await makePictures();
 installTestShell();
-openTestDb({ groups: [{ id: 1 }] });
+openTestDb({ groups: [{ id: 1 }, { id: 2, code: "CAT" }] });
 useLibraryRoot();
 
 heading(`Import of 1,000 designs of 1,000 to 4,500 pixels on ${cores} cores`);
@@ -28,13 +30,22 @@ report("read, hashed and copied", perSecond(await measureBareWork(false)));
 const limit = await measureBareWork(true);
 report("the limit: read, hashed, copied and shrunk to a thumbnail", perSecond(limit));
 
-const task = new ImportTask({ folder, storeId: 1, categoryId: 1, groupId: 1 });
-const run = await measure(() => taskManager.submit(task).promise);
-if (run.result.imported !== PICTURE_COUNT || run.result.thumbFailed)
-  throw new Error("The import was not whole");
-report("the import", perSecond(run));
-report("  of the limit", `${Math.round((100 * limit.totalMs) / run.totalMs)} %`, "aim: 80 %");
-report("  longest block of the main thread", formatMs(run.longestBlockMs), "aim: under 50 ms");
+await reportImport("the import", 1, "aim: 80 %");
+// Or the second import would skip every picture as a duplicate.
+dbService.connection.exec("UPDATE images SET file_hash = id");
+await useTinyModel();
+await reportImport("the import with the tiny model", 2, "aim: 55 %");
+
+async function reportImport(what: string, groupId: number, aim: string): Promise<void> {
+  const task = new ImportTask({ folder, storeId: 1, categoryId: 1, groupId });
+  const run = await measure(() => taskManager.submit(task).promise);
+  const { imported, thumbFailed, failed } = run.result;
+  if (imported !== PICTURE_COUNT || thumbFailed || failed.length > 0)
+    throw new Error("The import was not whole");
+  report(what, perSecond(run));
+  report("  of the limit", `${Math.round((100 * limit.totalMs) / run.totalMs)} %`, aim);
+  report("  longest block of the main thread", formatMs(run.longestBlockMs), "aim: under 50 ms");
+}
 
 function measureBareWork(withThumbnails: boolean) {
   const target = tempDir();

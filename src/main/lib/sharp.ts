@@ -35,8 +35,8 @@ export function drawSvg(svg: string | Uint8Array, options?: SharpOptions): Sharp
 }
 
 /** The picture turned upright and scaled, up or down, so that its longer edge is `edgePx`. */
-export function uprightWithin(path: string, edgePx: number): Sharp {
-  return sharp(path).autoOrient().resize(edgePx, edgePx, { fit: "inside" });
+export function uprightWithin(source: string | Buffer, edgePx: number): Sharp {
+  return sharp(source).autoOrient().resize(edgePx, edgePx, { fit: "inside" });
 }
 
 /** The check waits for the first read, so that a refusal arrives the way every other decoding error does. */

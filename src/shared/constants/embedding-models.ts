@@ -123,7 +123,8 @@ export const CLIP_MODEL_SHA256: string = "";
 /** Used when a provider's configuration has no endpoint of its own. */
 export const CLOUD_ENDPOINTS: Readonly<Record<EmbeddingCloudProvider, string>> = {
   volcengine: "https://ark.cn-beijing.volces.com/api/v3/embeddings",
-  aliyun: "https://dashscope.aliyuncs.com/api/v1/embeddings",
+  aliyun:
+    "https://dashscope.aliyuncs.com/api/v1/services/embeddings/multimodal-embedding/multimodal-embedding",
   tencent: "https://hunyuan.tencentcloudapi.com",
 };
 

@@ -19,6 +19,8 @@ export const SETTING_KEYS = {
   embeddingProvider: "embedding_provider",
   /** Internal: the `embeddingSpecVersion` with which the library's vectors were last rebuilt. */
   vectorSpecVersion: "vector_spec_version",
+  /** Internal: which model file, or which cloud model at which endpoint, made those vectors. */
+  vectorModelIdentity: "vector_model_identity",
   embeddingCloudConfigs: "embedding_cloud_configs",
   superresProvider: "superres_provider",
   superresModelPath: "superres_model_path",

@@ -1,12 +1,14 @@
 import { renameSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
 import { failWrites } from "@kit/failing-db";
 import { makeImage } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { installTinyModel, useTinyModel, waiveDigest } from "@kit/models";
+import { imageTower } from "@kit/onnx";
 import { useRemoteLibrary } from "@kit/remote";
 import { request, testShell } from "@kit/shell";
 import { occupyLane, resetTaskLane, runTask, taskEnd } from "@kit/tasks";
@@ -18,6 +20,7 @@ import { settingsService } from "@main/services/settings";
 import { TaskCancelledError, taskManager } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { getEmbeddingModelSpec } from "@shared/constants";
+import type { CloudProviderConfig } from "@shared/types";
 import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
@@ -213,25 +216,100 @@ describe("two models", () => {
     expect(getVectorSpaceStatus().stale).toBe(true);
   });
 
-  it("leave it stale when a single batch met the other one", async () => {
-    const result = await rebuild({
-      8: () => embeddingService.selectModel("clip-b16q"),
-      16: () => embeddingService.selectModel("clip-b32q"),
+  it.each([
+    ["in the middle", { 8: "clip-b16q" }, B16_VERSION],
+    ["after the last batch", { 17: "clip-b16q" }, B16_VERSION],
+    ["there and back", { 8: "clip-b16q", 16: "clip-b32q" }, B32_VERSION],
+  ])("never mix when the user switches %s: the run starts over", async (_, switches, specVersion) => {
+    const waiting = new Map(Object.entries(switches));
+    const makers: string[] = [];
+    const embed = embeddingService.embedFilesWithVersion.bind(embeddingService);
+    vi.spyOn(embeddingService, "embedFilesWithVersion").mockImplementation(async (paths) => {
+      const made = await embed(paths);
+      for (const path of paths) makers[Number.parseInt(basename(path), 10) - 1] = made.specVersion;
+      return made;
     });
 
-    expect(result).toMatchObject({ rebuilt: 17, failed: 0 });
-    expect(getVectorSpaceStatus()).toMatchObject({ stale: true, storedSpecVersion: null });
+    const result = await runTask(new RebuildVectorsTask(), {
+      onProgress({ done }) {
+        const modelId = waiting.get(String(done));
+        if (waiting.delete(String(done))) void embeddingService.selectModel(modelId!);
+      },
+    });
+
+    expect(result).toEqual({ rebuilt: 17, failed: 0, total: 17, specVersion });
+    expect(makers).toEqual(times(17, specVersion));
+    expect(getVectorSpaceStatus().stale).toBe(false);
   });
 
   it("are not confused when the settings name a tier that was never loaded", async () => {
     settingsService.update({ embeddingModelId: "clip-b16q" });
     await rebuild();
-    expect(getStoredSpecVersion()).toBeNull();
+    expect(getVectorSpaceStatus().stale).toBe(true);
+  });
+
+  it("are told apart by their files, after the first one has been adopted", async () => {
+    const embeddingModelPath = join(tempDir(), "mine.onnx");
+    settingsService.update({ embeddingModelPath });
+    const isStaleWith = async (model: Buffer) => {
+      await writeFile(embeddingModelPath, model);
+      await embeddingService.reload();
+      return getVectorSpaceStatus().stale;
+    };
+
+    expect(await isStaleWith(imageTower())).toBe(false);
+    expect(await isStaleWith(imageTower())).toBe(false);
+    expect(await isStaleWith(imageTower(1))).toBe(true);
   });
 
   it("are one when the same model is loaded again", async () => {
     expect(await rebuild({ 8: () => embeddingService.reload() })).toMatchObject({ rebuilt: 17, failed: 0 });
     expect(getVectorSpaceStatus().stale).toBe(false);
+  });
+});
+
+describe("a cloud service", () => {
+  let apiEndpoint: string;
+
+  beforeEach(async () => {
+    await archive(3);
+    const cloud = await startEmbeddingCloud(({ headers, body }) => {
+      if (headers.authorization === "Bearer wrong") return new Response("Invalid API-key", { status: 401 });
+      return cloudAnswers.aliyun(Array(JSON.parse(body).model === "wide" ? 1024 : 512).fill(1));
+    });
+    apiEndpoint = cloud.endpoint;
+  });
+
+  function configure(config: Partial<CloudProviderConfig>) {
+    const aliyun = { apiKey: "sk-1", apiSecret: "", apiEndpoint, modelName: "", ...config };
+    settingsService.update({ embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
+    return embeddingService.reload();
+  }
+
+  it.each([
+    [{ apiKey: "wrong" }, "阿里云 API 错误 (401)"],
+    [{ modelName: "wide" }, "1024 维"],
+  ])("with %j fails the rebuild and costs no vector; the correction rebuilds", async (config, cause) => {
+    await configure(config);
+    await expect(rebuild()).rejects.toThrow(cause);
+    expect(vectorStates()).toEqual(times(3, "ok old"));
+
+    await configure({});
+    await taskEnd(autoRebuildIfStale("test").taskId!);
+    expect(vectorStates()).toEqual(times(3, "ok new"));
+  });
+
+  it.each([
+    [{ apiKey: "sk-2" }, false],
+    [{ modelName: "other" }, true],
+    [{ apiEndpoint: "https://gateway.example/embeddings" }, true],
+  ])("changed to %j leaves the library stale: %s", async (config, stale) => {
+    await configure({});
+    await rebuild();
+
+    await configure(config);
+
+    expect(getVectorSpaceStatus().stale).toBe(stale);
   });
 });
 

@@ -2,7 +2,13 @@ import { collectInSlices } from "@main/lib/time-slice";
 import { galleryRepository, type ImageBasic } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
-import { embeddingService, forgetOtherSpecVersion, storeSpecVersion } from "@main/services/embedding";
+import {
+  embeddingService,
+  forgetOtherSpecVersion,
+  isSameSpace,
+  storeSpecVersion,
+  type VectorSpace,
+} from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import { assertRootExists, libraryService, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
@@ -30,42 +36,55 @@ export class RebuildVectorsTask implements Task<RebuildVectorsResult> {
 
 /**
  * Computes the library's vectors anew; without `includePending`, only those of images that have one.
- * When the user chooses another model meanwhile, the run ends with the library still stale.
+ * When the user chooses another model meanwhile, the run starts over with that one.
  */
 export async function rebuildGalleryVectors(
   ctx: TaskContext,
   includePending: boolean,
 ): Promise<RebuildVectorsResult> {
-  assertCanEmbedLibrary();
-  const target = embeddingService.getSpecVersion();
-  forgetOtherSpecVersion(target);
-
+  await requireModelSpace();
   const images = await listImagesToRebuild(includePending);
+  for (;;) {
+    const result = await rebuildTowards(await requireModelSpace(), images, ctx);
+    if (result) return result;
+    logWarn("MAIN", "[embedding] 重建期间嵌入模型已变更，按当前模型重新开始");
+  }
+}
+
+/** Null when the model has changed on the way. */
+async function rebuildTowards(
+  target: VectorSpace,
+  images: ImageBasic[],
+  ctx: TaskContext,
+): Promise<RebuildVectorsResult | null> {
+  const { specVersion, modelIdentity } = target;
   const total = images.length;
+  forgetOtherSpecVersion(specVersion);
   if (total === 0) {
-    storeSpecVersion(target);
-    return { rebuilt: 0, failed: 0, total, specVersion: target };
+    storeSpecVersion(specVersion, modelIdentity);
+    return { rebuilt: 0, failed: 0, total, specVersion };
   }
 
   const run = new RebuildRun(target, libraryService.existingRoot());
-  logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${target}，共 ${total} 张`);
+  logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${specVersion}，共 ${total} 张`);
   ctx.progress(0, total, "准备重建图库向量…");
   for (let start = 0; start < total; start += EMBED_BATCH) {
     ctx.throwIfCancelled();
     await run.rebuildBatch(images.slice(start, start + EMBED_BATCH), ctx);
     const done = run.rebuilt + run.failed;
     ctx.progress(done, total, `重建图库向量 ${done}/${total}`);
+    if (run.metOtherModel || !isSameSpace(await requireModelSpace(), target)) return null;
   }
 
   run.finish();
-  return { rebuilt: run.rebuilt, failed: run.failed, total, specVersion: target };
+  return { rebuilt: run.rebuilt, failed: run.failed, total, specVersion };
 }
 
-function assertCanEmbedLibrary(): void {
+async function requireModelSpace(): Promise<VectorSpace> {
+  const space = await embeddingService.loadedSpace();
   assertLocalLibrary();
-  if (!embeddingService.getCapability().available) {
-    throw new Error("嵌入模型不可用，无法重建图库向量；请先在设置中完成模型配置");
-  }
+  if (!space) throw new Error("嵌入模型不可用，无法重建图库向量；请先在设置中完成模型配置");
+  return space;
 }
 
 async function listImagesToRebuild(includePending: boolean): Promise<ImageBasic[]> {
@@ -77,10 +96,10 @@ async function listImagesToRebuild(includePending: boolean): Promise<ImageBasic[
 class RebuildRun {
   rebuilt = 0;
   failed = 0;
-  private metOtherModel = false;
+  metOtherModel = false;
 
   constructor(
-    private readonly target: string,
+    private readonly target: VectorSpace,
     private readonly root: string,
   ) {}
 
@@ -98,23 +117,20 @@ class RebuildRun {
   }
 
   finish(): void {
-    const { target, rebuilt, failed } = this;
-    if (this.metOtherModel || embeddingService.getSpecVersion() !== target) {
-      logWarn("MAIN", `[embedding] 重建期间嵌入模型已变更，未写入规格 ${target}，图库向量仍需重建`);
-    } else {
-      storeSpecVersion(target);
-      logInfo(
-        "MAIN",
-        `[embedding] 图库向量重建完成：成功 ${rebuilt}，失败转 pending ${failed}，规格 ${target}`,
-      );
-    }
+    const { rebuilt, failed } = this;
+    const { specVersion, modelIdentity } = this.target;
+    storeSpecVersion(specVersion, modelIdentity);
+    logInfo(
+      "MAIN",
+      `[embedding] 图库向量重建完成：成功 ${rebuilt}，失败转 pending ${failed}，规格 ${specVersion}`,
+    );
     if (failed > 0) logWarn("MAIN", `[embedding] ${failed} 张向量重建失败已转待计算，可由同步盘点补齐`);
   }
 
   private async embedAndStore(images: ImageBasic[]): Promise<void> {
     const paths = images.map(({ filePath }) => this.absPathOf(filePath));
-    const { vectors, specVersion } = await embeddingService.embedFilesWithVersion(paths);
-    if (specVersion !== this.target) this.metOtherModel = true;
+    const { vectors, ...space } = await embeddingService.embedFilesWithVersion(paths);
+    if (!isSameSpace(space, this.target)) this.metOtherModel = true;
 
     assertLocalLibrary();
     dbService.transaction(() => {
@@ -133,10 +149,11 @@ class RebuildRun {
     return path;
   }
 
-  private leavePending({ id }: ImageBasic, error: unknown): void {
-    // When the drive or the model has gone, the image is not at fault, and all the rest would follow it.
+  private async leavePending({ id }: ImageBasic, error: unknown): Promise<void> {
+    // When the drive has gone or the model fails, the image is not at fault, and all the rest would follow it.
     assertRootExists(this.root);
-    assertCanEmbedLibrary();
+    await requireModelSpace();
+    await embeddingService.assertModelWorks();
 
     dbService.transaction(() => {
       vectorStore.remove(id);

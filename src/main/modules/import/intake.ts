@@ -5,6 +5,7 @@ import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { sharp } from "@main/lib/sharp";
+import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
 import { embeddingService } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
@@ -17,8 +18,8 @@ import type { Metadata } from "sharp";
 
 /** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
 const INTAKE_FOLDER = ".incoming";
-/** Each holds a whole decoded picture in memory, and the cloud services ration their requests. */
-const EMBEDDINGS_AT_ONCE = 4;
+/** The cloud services ration their requests. */
+const CLOUD_REQUESTS_AT_ONCE = 4;
 /** A progressive JPEG of 9,000 pixels takes half a gigabyte to decode, however small its file is. */
 const HEAVY_DECODES_AT_ONCE = 3;
 const HEAVY_ABOVE_PIXELS = 5000 * 5000;
@@ -65,7 +66,7 @@ export async function clearIntake(root: string): Promise<void> {
  */
 export class Intake {
   private readonly canEmbed = embeddingService.getCapability().available;
-  private readonly whenModelIsFree = limitConcurrency(EMBEDDINGS_AT_ONCE);
+  private readonly whenCloudIsFree = limitConcurrency(CLOUD_REQUESTS_AT_ONCE);
   private readonly whenMemoryIsFree = limitConcurrency(HEAVY_DECODES_AT_ONCE);
   private readonly hashesAhead = new Set<string>();
 
@@ -107,14 +108,22 @@ export class Intake {
 
   private async decode(path: string, stopped?: AbortSignal): Promise<Pick<Incoming, "thumbnail" | "vector">> {
     stopped?.throwIfAborted();
-    const [thumbnail] = await Promise.allSettled([thumbnailService.render(path)]);
-    return { thumbnail, vector: await this.embed(path, stopped) };
+    if (!this.canEmbed) {
+      const [thumbnail] = await Promise.allSettled([thumbnailService.render(path)]);
+      return { thumbnail, vector: null };
+    }
+    const picture = makeWorkingCopy(path);
+    const [thumbnail, vector] = await Promise.allSettled([
+      picture.then((copy) => thumbnailService.renderWorkingCopy(copy)),
+      picture.then((copy) => this.embed(copy, stopped)),
+    ]);
+    return { thumbnail, vector };
   }
 
-  private async embed(path: string, stopped?: AbortSignal): Promise<Incoming["vector"]> {
-    if (!this.canEmbed) return null;
-    const embedding = this.whenModelIsFree(() => embeddingService.embedFile(path), stopped);
-    return (await Promise.allSettled([embedding]))[0];
+  private embed(picture: WorkingCopy, stopped?: AbortSignal): Promise<Float32Array> {
+    stopped?.throwIfAborted();
+    const embed = () => embeddingService.embedWorkingCopy(picture);
+    return embeddingService.usesCloud() ? this.whenCloudIsFree(embed, stopped) : embed();
   }
 }
 

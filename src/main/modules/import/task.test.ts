@@ -8,6 +8,7 @@ import { useTinyModel } from "@kit/models";
 import { occupyLane, runTask, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, writeTree } from "@kit/tree";
+import { makeWorkingCopy } from "@main/lib/working-copy";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { libraryService } from "@main/services/library";
@@ -99,7 +100,9 @@ it("archives in natural order, each picture with its own record, vector and thum
     [2, second, archived(2)],
   ] as const) {
     expect(readFileSync(join(root, relPath)).equals(readFileSync(source))).toBe(true);
-    expect(readFileSync(join(root, thumbnail(id)))).toEqual(await thumbnailService.render(source));
+    expect(readFileSync(join(root, thumbnail(id)))).toEqual(
+      await thumbnailService.renderWorkingCopy(await makeWorkingCopy(source)),
+    );
     expect(vectorStore.getMany([id]).get(id)).toEqual(await embeddingService.embedFile(source));
   }
   expect(existsSync(join(root, ".incoming"))).toBe(false);
@@ -114,7 +117,7 @@ it.each([
 
 it("archives one of two identical files, and pays for one vector", async () => {
   await useTinyModel();
-  const embedFile = vi.spyOn(embeddingService, "embedFile");
+  const embedFile = vi.spyOn(embeddingService, "embedWorkingCopy");
   const [first] = await makeImages(folder, 2);
   copyFileSync(first!, join(folder, "design-0001b.png"));
 

@@ -1,4 +1,10 @@
 export type { AssetKind } from "./model-files";
 export { usesLocalProvider } from "./selection";
 export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
-export { forgetOtherSpecVersion, getStoredSpecVersion, storeSpecVersion } from "./spec-version";
+export {
+  forgetOtherSpecVersion,
+  getStoredSpecVersion,
+  isSameSpace,
+  storeSpecVersion,
+  type VectorSpace,
+} from "./spec-version";

@@ -1,4 +1,6 @@
 /** Builds the model that the settings choose. A load never throws: its capability says what went wrong. */
+import type { WorkingCopy } from "@main/lib/working-copy";
+import { hashService } from "@main/services/hash";
 import { logInfo, logWarn } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import {
@@ -13,15 +15,19 @@ import { CloudApiProvider } from "./cloud/cloud-provider";
 import { assertCloudProvider } from "./cloud/vendors";
 import { openImageTower, openTextTower } from "./local/open-towers";
 import { findDownloaded, findTokenizerFiles, findVisionFile } from "./model-files";
+import { normalizeImageContent } from "./normalize-content";
 import type { EmbeddingProvider, TextEmbedder } from "./provider";
 import { selectedSpecVersion, selectedTierId, usesLocalProvider } from "./selection";
+import { checkModelIdentity, type VectorSpace } from "./spec-version";
 
 export interface LoadedModel {
   kind: "local" | "cloud";
   provider: EmbeddingProvider;
   textEmbedder: TextEmbedder | null;
   /** Of this model, whatever the settings have come to say since. */
-  specVersion: string;
+  space: VectorSpace;
+  /** One vector for each picture, in their order. */
+  embed(pictures: readonly WorkingCopy[]): Promise<Float32Array[]>;
 }
 
 interface LoadOutcome {
@@ -36,7 +42,9 @@ export async function loadSelectedModel(keptInputSize: number): Promise<LoadOutc
   try {
     const settings = settingsService.getAll();
     modelId = selectedTierId(settings);
-    return await (usesLocalProvider(settings) ? initLocal(settings) : initCloud(settings));
+    const outcome = await (usesLocalProvider(settings) ? initLocal(settings) : initCloud(settings));
+    if (outcome.model) checkModelIdentity(outcome.model.space);
+    return outcome;
   } catch (error) {
     return withoutModel(unavailable(`模型加载失败：${errorMessage(error)}`, modelId, keptInputSize));
   }
@@ -60,13 +68,14 @@ async function initLocal(settings: AppSettings): Promise<LoadOutcome> {
   if (!visionPath)
     return withoutModel(unavailable(`模型文件未下载（${tier.label}）`, tier.id, tier.inputSize));
 
+  const modelIdentity = await hashService.sha256(visionPath);
+  const space = { specVersion: selectedSpecVersion(settings), modelIdentity };
   const provider = await openImageTower(tier, visionPath);
   const textEmbedder = await initLocalText(tier);
   const textState = textEmbedder ? "on" : "off";
   logInfo("MAIN", `[embedding] 本地模型加载成功：${tier.id}（dim=${provider.dim}，文本塔=${textState}）`);
-  const specVersion = selectedSpecVersion(settings);
   return withModel(
-    { kind: "local", provider, textEmbedder, specVersion },
+    { kind: "local", provider, textEmbedder, space, embed: (pictures) => provider.embedImages(pictures) },
     tier.textLanguages,
     tier.inputSize,
   );
@@ -100,9 +109,16 @@ async function initCloud(settings: AppSettings): Promise<LoadOutcome> {
 
   logInfo("MAIN", `[embedding] 云端模型加载成功：${provider.id}（dim=${provider.dim}）`);
   const textEmbedder = provider.supportsText ? provider : null;
-  const specVersion = selectedSpecVersion(settings);
+  const space = { specVersion: selectedSpecVersion(settings), modelIdentity: provider.modelIdentity };
+  const embedOne = async (picture: WorkingCopy) => provider.embedImage(await normalizeImageContent(picture));
   return withModel(
-    { kind: "cloud", provider, textEmbedder, specVersion },
+    {
+      kind: "cloud",
+      provider,
+      textEmbedder,
+      space,
+      embed: (pictures) => Promise.all(pictures.map(embedOne)),
+    },
     CLOUD_TEXT_LANGUAGES,
     EMBEDDING.inputSize,
   );

@@ -1,4 +1,5 @@
 import { drawSvg, sharp } from "@main/lib/sharp";
+import { makeWorkingCopy } from "@main/lib/working-copy";
 import { expect, it } from "vitest";
 import { normalizeImageContent } from "./normalize-content";
 
@@ -16,7 +17,7 @@ function draw(background: string, rects: Rect[], [width, height] = [128, 128]) {
 }
 
 async function normalize(image: ReturnType<typeof draw>) {
-  const normalized = await normalizeImageContent(await image.toBuffer());
+  const normalized = await normalizeImageContent(await makeWorkingCopy(await image.toBuffer()));
   const { data, info } = await sharp(normalized).raw().toBuffer({ resolveWithObject: true });
   const at = (x: number, y: number) => [...data.subarray((y * info.width + x) * 3).subarray(0, 3)];
   return { at, ...(await sharp(normalized).metadata()) };
@@ -85,7 +86,7 @@ it.each<[string, Rect[], boolean]>([
   ],
 ])("decides on %s", async (_, rects, isCutOut) => {
   const bytes = await draw(grey(100), rects).toBuffer();
-  expect((await normalizeImageContent(bytes)) !== bytes).toBe(isCutOut);
+  expect((await normalizeImageContent(await makeWorkingCopy(bytes))) !== bytes).toBe(isCutOut);
 });
 
 it("handles a strip that is lower than a corner patch", async () => {
@@ -93,7 +94,10 @@ it("handles a strip that is lower than a corner patch", async () => {
   expect([width, height]).toEqual([44, 44]);
 });
 
-it("hands back bytes that are no image", async () => {
-  const bytes = Buffer.from("not-an-image");
-  expect(await normalizeImageContent(bytes)).toBe(bytes);
+it.each<[string, Rect, number, number]>([
+  ["white lettering on black", [20, 20, 60, 60, "#fff"], 255, 0],
+  ["a small black mark on white", [40, 40, 9, 9, "#000"], 0, 255],
+])("puts %s, whatever a service makes of transparency", async (_, rect, ink, ground) => {
+  const { at, channels } = await normalize(draw("none", [rect]));
+  expect([channels, at(44, 44)[0], at(0, 0)[0]]).toEqual([3, ink, ground]);
 });

@@ -1,14 +1,15 @@
 /** What the service knows of a model. Every vector is L2-normalised, and images and texts share one space. */
 
-export interface EmbeddingProvider {
+/** `Image` is the form in which the provider takes a picture. */
+export interface EmbeddingProvider<Image = never> {
   readonly id: string;
   readonly dim: number;
   /** Loads the model or checks the configuration; a failure's message is shown to the user. */
   init(): Promise<void>;
-  embedImage(bytes: Buffer): Promise<Float32Array>;
+  embedImage(image: Image): Promise<Float32Array>;
   embedText?(text: string): Promise<Float32Array>;
   /** One vector for each image, in their order. */
-  embedImages?(images: readonly Buffer[]): Promise<Float32Array[]>;
+  embedImages?(images: readonly Image[]): Promise<Float32Array[]>;
   /** May be called more than once. */
   dispose(): Promise<void>;
   readonly ready: boolean;

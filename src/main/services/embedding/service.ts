@@ -1,4 +1,5 @@
-import { readFile } from "node:fs/promises";
+import { drawSvg } from "@main/lib/sharp";
+import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
 import { logInfo } from "@main/services/logger";
 import type { DownloadProgress } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
@@ -8,14 +9,15 @@ import type { EmbeddingCapability, EmbeddingModelStatus } from "@shared/types";
 import { installAsset, installVisionFrom } from "./install";
 import { type LoadedModel, loadSelectedModel, unavailable } from "./load";
 import { type AssetKind, findVisionFile, listTiers, modelsDir } from "./model-files";
-import { normalizeImageContent } from "./normalize-content";
-import { LOCAL_PROVIDER, selectedSpecVersion } from "./selection";
-import { forgetOtherSpecVersion } from "./spec-version";
+import { LOCAL_PROVIDER, selectedSpecVersion, usesLocalProvider } from "./selection";
+import { forgetOtherSpecVersion, type VectorSpace } from "./spec-version";
 
-export interface VersionedVectors {
+const TEST_PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256">
+  <rect width="256" height="256" fill="#fff"/><circle cx="128" cy="128" r="112" fill="#c81e1e"/></svg>`;
+
+/** With the space of the model that made them. */
+export interface VersionedVectors extends VectorSpace {
   vectors: Float32Array[];
-  /** Of the model that made them. */
-  specVersion: string;
 }
 
 /** The one road from an image file or a text to a vector. Callers ask `getCapability` first. */
@@ -32,6 +34,15 @@ export class EmbeddingService {
 
   getSpecVersion(): string {
     return selectedSpecVersion(settingsService.getAll());
+  }
+
+  /** Of the model that is loaded once all loads that have been asked for have ended; null without one. */
+  loadedSpace(): Promise<VectorSpace | null> {
+    return this.withModel(async (model) => model?.space ?? null);
+  }
+
+  usesCloud(): boolean {
+    return !usesLocalProvider(settingsService.getAll());
   }
 
   modelsDir(): string {
@@ -62,7 +73,12 @@ export class EmbeddingService {
   }
 
   embedFile(path: string): Promise<Float32Array> {
-    return this.withImageModel(async ({ provider }) => provider.embedImage(await readNormalized(path)));
+    return this.withImageModel(async (model) => embedOne(model, await makeWorkingCopy(path)));
+  }
+
+  /** `embedFile` for a caller that has decoded the picture already. */
+  embedWorkingCopy(picture: WorkingCopy): Promise<Float32Array> {
+    return this.withImageModel((model) => embedOne(model, picture));
   }
 
   /** One bad file fails the whole call. */
@@ -72,12 +88,19 @@ export class EmbeddingService {
 
   /** For long work, during which the user may choose another model. */
   embedFilesWithVersion(paths: readonly string[]): Promise<VersionedVectors> {
-    return this.withImageModel(async ({ provider, specVersion }) => {
-      const images = await Promise.all(paths.map(readNormalized));
-      const vectors =
-        provider.embedImages?.(images) ?? Promise.all(images.map((image) => provider.embedImage(image)));
-      return { vectors: await vectors, specVersion };
+    return this.withImageModel(async ({ embed, space }) => {
+      const pictures = await Promise.all(paths.map((path) => makeWorkingCopy(path)));
+      return { vectors: await embed(pictures), ...space };
     });
+  }
+
+  /** After a failed embedding, tells a bad picture from a bad model, such as a cloud with a wrong key. */
+  async assertModelWorks(): Promise<void> {
+    const picture = await makeWorkingCopy(await drawSvg(TEST_PICTURE).png().toBuffer());
+    const { length } = await this.embedWorkingCopy(picture);
+    if (length !== EMBEDDING.dim) {
+      throw new Error(`嵌入模型返回 ${length} 维向量，图库需要 ${EMBEDDING.dim} 维；请在设置中更换模型`);
+    }
   }
 
   embedText(text: string): Promise<Float32Array> {
@@ -133,7 +156,7 @@ export class EmbeddingService {
     return this.withModel((model) => {
       if (!model) throw new Error(this.capability.reason ?? "嵌入模型不可用");
       // The caller may store these vectors, whether or not anybody has noticed that the library is stale.
-      forgetOtherSpecVersion(model.specVersion);
+      forgetOtherSpecVersion(model.space.specVersion);
       return embed(model);
     });
   }
@@ -151,8 +174,10 @@ export class EmbeddingService {
   }
 }
 
-async function readNormalized(path: string): Promise<Buffer> {
-  return normalizeImageContent(await readFile(path));
+async function embedOne(model: LoadedModel, picture: WorkingCopy): Promise<Float32Array> {
+  const [vector] = await model.embed([picture]);
+  if (!vector) throw new Error("模型没有返回这张图片的向量");
+  return vector;
 }
 
 export const embeddingService = new EmbeddingService();

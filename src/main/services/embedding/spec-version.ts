@@ -2,11 +2,24 @@
 import { settingsService } from "@main/services/settings";
 import { SETTING_KEYS } from "@shared/constants";
 
+/** Vectors can be compared only when they agree in both. */
+export interface VectorSpace {
+  specVersion: string;
+  /** Tells apart the model files, or the cloud models and endpoints, that share one spec version. */
+  modelIdentity: string;
+}
+
+export function isSameSpace(a: VectorSpace, b: VectorSpace): boolean {
+  return a.specVersion === b.specVersion && a.modelIdentity === b.modelIdentity;
+}
+
 export function getStoredSpecVersion(): string | null {
   return settingsService.get(SETTING_KEYS.vectorSpecVersion) || null;
 }
 
-export function storeSpecVersion(specVersion: string): void {
+/** Without an identity, that of the next model to be loaded under this version is adopted. */
+export function storeSpecVersion(specVersion: string, modelIdentity = ""): void {
+  settingsService.set(SETTING_KEYS.vectorModelIdentity, modelIdentity);
   settingsService.set(SETTING_KEYS.vectorSpecVersion, specVersion);
 }
 
@@ -16,5 +29,17 @@ export function storeSpecVersion(specVersion: string): void {
  */
 export function forgetOtherSpecVersion(specVersion: string): void {
   const stored = getStoredSpecVersion();
-  if (stored !== null && stored !== specVersion) storeSpecVersion("");
+  if (stored !== null && stored !== specVersion) withdraw();
+}
+
+/** For a model that has just been loaded: under the stored version, another model is a broken promise too. */
+export function checkModelIdentity({ specVersion, modelIdentity }: VectorSpace): void {
+  if (getStoredSpecVersion() !== specVersion) return;
+  const stored = settingsService.get(SETTING_KEYS.vectorModelIdentity);
+  if (!stored) storeSpecVersion(specVersion, modelIdentity);
+  else if (stored !== modelIdentity) withdraw();
+}
+
+function withdraw(): void {
+  settingsService.set(SETTING_KEYS.vectorSpecVersion, "");
 }

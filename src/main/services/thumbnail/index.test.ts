@@ -4,6 +4,7 @@ import { fillDiskDuringNextWrite } from "@kit/full-disk";
 import { makeImage } from "@kit/images";
 import { tempDir } from "@kit/temp";
 import { sharp } from "@main/lib/sharp";
+import { makeWorkingCopy } from "@main/lib/working-copy";
 import { describe, expect, it, vi } from "vitest";
 import { thumbnailService } from ".";
 
@@ -55,8 +56,10 @@ describe("generate", () => {
 
     await thumbnailService.generate(source, thumb);
 
-    const { width, height, exif } = await sharp(thumb).metadata();
-    expect({ width, height, exif }).toEqual({ width: 240, height: 320, exif: undefined });
+    for (const made of [thumb, await thumbnailService.renderWorkingCopy(await makeWorkingCopy(source))]) {
+      const { width, height, exif } = await sharp(made).metadata();
+      expect({ width, height, exif }).toEqual({ width: 240, height: 320, exif: undefined });
+    }
   });
 
   it.each(["design.jpg", "design.webp"])("shows the new picture after %s was replaced", async (file) => {

@@ -2,7 +2,9 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists, writeFileAtomically } from "@main/lib/files";
 import { uprightWithin } from "@main/lib/sharp";
+import { fromPixels, type WorkingCopy } from "@main/lib/working-copy";
 import { THUMBNAIL } from "@shared/constants";
+import type { Sharp } from "sharp";
 
 export class ThumbnailService {
   thumbPath(root: string, storeCode: string, categoryCode: string, itemCode: string): string {
@@ -37,8 +39,15 @@ export class ThumbnailService {
 
   /** The costly half of `generate`: an import runs it ahead, before the picture has its item code. */
   async render(source: string): Promise<Buffer> {
-    // WebP keeps transparency; as a JPEG, a transparent design would be black on the dark interface.
-    return uprightWithin(source, THUMBNAIL.maxEdge).webp({ quality: THUMBNAIL.quality }).toBuffer();
+    return encode(uprightWithin(source, THUMBNAIL.maxEdge));
+  }
+
+  /** `render` for a picture that has been decoded already. */
+  async renderWorkingCopy(picture: WorkingCopy): Promise<Buffer> {
+    const { maxEdge } = THUMBNAIL;
+    // The copy is not turned, and the few photographs that ask for it are not worth a second way to turn.
+    if ((picture.header.orientation ?? 1) > 1) return encode(uprightWithin(picture.source, maxEdge));
+    return encode(fromPixels(picture).resize(maxEdge, maxEdge, { fit: "inside" }));
   }
 
   /** Stores what `render` made. No scan looks into a thumbnail, so it must be whole or absent. */
@@ -48,3 +57,8 @@ export class ThumbnailService {
 }
 
 export const thumbnailService = new ThumbnailService();
+
+/** WebP keeps transparency; as a JPEG, a transparent design would be black on the dark interface. */
+function encode(thumbnail: Sharp): Promise<Buffer> {
+  return thumbnail.webp({ quality: THUMBNAIL.quality }).toBuffer();
+}

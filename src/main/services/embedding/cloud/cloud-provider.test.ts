@@ -46,6 +46,21 @@ it.each([
   ]);
 });
 
+it("speaks to Alibaba's own service in its documented form", async () => {
+  const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => cloudAnswers.aliyun(ANSWERED));
+  const cloud = new CloudApiProvider({ provider: "aliyun", apiKey: "key" });
+
+  expect([await cloud.embedImage(PNG), await cloud.embedText("狗")]).toEqual([NORMALISED, NORMALISED]);
+
+  const sent = fetched.mock.calls.map(async ([url, init]) => [url, await new Response(init!.body).json()]);
+  expect(await Promise.all(sent)).toEqual(
+    [{ image: PNG_URI }, { text: "狗" }].map((content) => [
+      "https://dashscope.aliyuncs.com/api/v1/services/embeddings/multimodal-embedding/multimodal-embedding",
+      { model: "qwen3-vl-embedding", input: { contents: [content] }, parameters: { dimension: 512 } },
+    ]),
+  );
+});
+
 it("signs for Tencent the very text that it sends, and takes no texts", async () => {
   vi.setSystemTime(1_700_000_000_000);
   const { cloud, requests } = await connect("tencent");

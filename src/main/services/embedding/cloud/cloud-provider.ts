@@ -1,9 +1,10 @@
+import { createHash } from "node:crypto";
 import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";
-import { type Access, type Answer, DEFAULT_MODELS, VENDORS, type Vendor } from "./vendors";
+import { type Access, type Answer, DEFAULT_MODELS, type Vendor, vendorAt } from "./vendors";
 
 export interface CloudApiProviderOptions {
   provider: EmbeddingCloudProvider;
@@ -19,7 +20,7 @@ const REQUEST_LIMIT_SECONDS = 120;
 const ERROR_BODY_CHARS = 200;
 
 /** One vendor's embedding service. Every image and every text costs one request. */
-export class CloudApiProvider implements EmbeddingProvider, TextEmbedder {
+export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder {
   readonly id: string;
   readonly dim = EMBEDDING.dim;
   readonly ready = true;
@@ -31,13 +32,18 @@ export class CloudApiProvider implements EmbeddingProvider, TextEmbedder {
   constructor({ provider, apiKey, apiSecret = "", endpoint = "", modelName = "" }: CloudApiProviderOptions) {
     this.id = `cloud-${provider}`;
     this.provider = provider;
-    this.vendor = VENDORS[provider];
     this.access = {
       apiKey: apiKey.trim(),
       apiSecret: apiSecret.trim(),
       endpoint: endpoint.trim() || CLOUD_ENDPOINTS[provider],
     };
-    this.model = modelName.trim() || DEFAULT_MODELS[provider];
+    this.vendor = vendorAt(provider, this.access.endpoint);
+    this.model = modelName.trim() || this.vendor.defaultModel || DEFAULT_MODELS[provider];
+  }
+
+  /** A digest, because it is stored in the clear and an endpoint may hold a password. */
+  get modelIdentity(): string {
+    return createHash("sha256").update(`${this.model}\n${this.access.endpoint}`).digest("hex");
   }
 
   get supportsText(): boolean {

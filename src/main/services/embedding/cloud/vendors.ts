@@ -1,4 +1,5 @@
 /** What each vendor's embedding service is sent, and where its answer holds the vector. */
+import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { signTencentTC3 } from "./tencent-signature";
 
@@ -11,6 +12,8 @@ export interface Access {
 export interface Vendor {
   /** As the user reads it in messages. */
   name: string;
+  /** Where it is not the one of `DEFAULT_MODELS`. */
+  defaultModel?: string;
   imageBody(model: string, dataUri: string): object;
   textBody?(model: string, text: string): object;
   authorize(access: Access, payload: string | Blob): Promise<Record<string, string>>;
@@ -29,11 +32,11 @@ export interface Answer {
 
 export const DEFAULT_MODELS: Record<EmbeddingCloudProvider, string> = {
   volcengine: "multimodal-embedding-v1",
-  aliyun: "multimodal-embedding-v1",
+  aliyun: "qwen3-vl-embedding",
   tencent: "hunyuan-embedding",
 };
 
-export const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
+const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
   volcengine: {
     name: "火山",
     imageBody: (model, dataUri) => ({ model, input: [dataUri] }),
@@ -49,8 +52,8 @@ export const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
 
   aliyun: {
     name: "阿里云",
-    imageBody: (model, image) => ({ model, input: { image } }),
-    textBody: (model, text) => ({ model, input: { text } }),
+    imageBody: (model, image) => aliyunBody(model, { image }),
+    textBody: (model, text) => aliyunBody(model, { text }),
     authorize: asBearer,
     readVector(answer) {
       const vector = answer.output?.embeddings?.[0]?.embedding;
@@ -84,8 +87,30 @@ export const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
   },
 };
 
+/** What gateways at another path than Alibaba's own are sent. */
+const ALIYUN_GATEWAY: Vendor = {
+  ...VENDORS.aliyun,
+  defaultModel: "multimodal-embedding-v1",
+  imageBody: (model, image) => ({ model, input: { image } }),
+  textBody: (model, text) => ({ model, input: { text } }),
+};
+
+export function vendorAt(provider: EmbeddingCloudProvider, endpoint: string): Vendor {
+  const isGateway = provider === "aliyun" && pathOf(endpoint) !== pathOf(CLOUD_ENDPOINTS.aliyun);
+  return isGateway ? ALIYUN_GATEWAY : VENDORS[provider];
+}
+
 export function assertCloudProvider(provider: string): asserts provider is EmbeddingCloudProvider {
   if (!Object.hasOwn(VENDORS, provider)) throw new Error(`不支持的云端提供商: ${provider}`);
+}
+
+function pathOf(endpoint: string): string | undefined {
+  return URL.parse(endpoint)?.pathname.replace(/\/$/, "");
+}
+
+/** Unasked, the model answers with more numbers than the library stores. */
+function aliyunBody(model: string, content: { image: string } | { text: string }): object {
+  return { model, input: { contents: [content] }, parameters: { dimension: EMBEDDING.dim } };
 }
 
 async function asBearer({ apiKey }: Access): Promise<Record<string, string>> {

@@ -1,10 +1,11 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { makeImages } from "@kit/images";
 import { imageTower } from "@kit/onnx";
 import { tempDir } from "@kit/temp";
-import { sharp } from "@main/lib/sharp";
+import { drawSvg, sharp } from "@main/lib/sharp";
+import { makeWorkingCopy } from "@main/lib/working-copy";
 import { describe, expect, it } from "vitest";
 import { ClipOnnxProvider, type ClipVisionOptions } from "./image-tower";
 import { preprocessImage } from "./preprocess";
@@ -19,7 +20,7 @@ async function openTower(model: Buffer, options?: ClipVisionOptions) {
 }
 
 async function pictures(count: number) {
-  return Promise.all((await makeImages(tempDir(), count)).map((path) => readFile(path)));
+  return Promise.all((await makeImages(tempDir(), count)).map((path) => makeWorkingCopy(path)));
 }
 
 it.each([
@@ -36,14 +37,6 @@ it.each([
   expect(vectors[0]).not.toEqual(vectors[1]);
   expect(vectors[2]).toHaveLength(dim);
   expect(Math.hypot(...vectors[2]!)).toBeCloseTo(1);
-});
-
-it("fails a batch that holds something that is no image, and goes on working", async () => {
-  const tower = await openTower(imageTower());
-  const images = await pictures(2);
-
-  await expect(tower.embedImages([...images, Buffer.from("text")])).rejects.toThrow("不是支持的图片格式");
-  expect(await tower.embedImages(images)).toHaveLength(2);
 });
 
 it("refuses work once it is released", async () => {
@@ -70,21 +63,56 @@ describe("the model's input", () => {
       () => plain(orange).extend({ left: 200, right: 200 }),
       [250, 120, 10],
     ],
-    ["the colour under transparency", () => plain({ ...orange, alpha: 0 }, 4), [250, 120, 10]],
+    [
+      "black under transparency",
+      () => plain({ ...orange, alpha: 0 }, 4).extend({ top: 8, right: 8, background: orange }),
+      [0, 0, 0],
+    ],
     ["grey as three channels", () => plain({ r: 90, g: 90, b: 90 }, 4).toColourspace("b-w"), [90, 90, 90]],
     ["16 bits as 8", () => plain({ r: 255, g: 0, b: 255 }, 4).toColourspace("rgb16"), [255, 0, 255]],
   ])("holds %s", async (_, image, colour) => {
-    const planes = await preprocessImage(await image().png().toBuffer(), 20);
+    const planes = await preprocessImage(await makeWorkingCopy(await image().png().toBuffer()), 20);
 
     const centre = 10 * 20 + 10;
     const values = [0, 1, 2].map((plane) => planes[plane * 400 + centre]);
     expect(values).toEqual(scaled(colour).map((value) => expect.closeTo(value, 1)));
   });
 
+  const stripes = (ink: string, count: number) =>
+    Array.from(
+      { length: count },
+      (_, at) => `<rect x="${at * 20}" width="10" height="100%" fill="${ink}"/>`,
+    ).join("");
+  const drawn = async (width: number, height: number, shapes: string) =>
+    makeWorkingCopy(
+      await drawSvg(`<svg width="${width}" height="${height}">${shapes}</svg>`).png().toBuffer(),
+    );
+  const spreadOfRed = (planes: Float32Array) => {
+    const red = planes.subarray(0, planes.length / 3).toSorted();
+    return (red.at(-1)! - red[0]!) * 0.26862954 * 255;
+  };
+
+  it.each([
+    ["white lettering", '<circle cx="600" cy="600" r="300" fill="#fff"/>'],
+    ["black art that reaches the edges", '<circle cx="600" cy="600" r="600"/>'],
+    ["the same in a drawing program's black", '<circle cx="600" cy="600" r="600" fill="#231f20"/>'],
+    ["a very small black mark", '<circle cx="600" cy="600" r="40"/>'],
+  ])("shows the shape of %s on transparency", async (_, shape) => {
+    expect(spreadOfRed(await preprocessImage(await drawn(1200, 1200, shape), 224))).toBeGreaterThan(200);
+  });
+
+  it("keeps the detail of a long banner, which its working copy has lost", async () => {
+    expect(
+      spreadOfRed(await preprocessImage(await drawn(20_000, 240, stripes("#fff", 1000)), 224)),
+    ).toBeGreaterThan(200);
+  });
+
   it("ignores the orientation tag", async () => {
     const [stored] = await pictures(1);
-    const tagged = await sharp(stored!).withMetadata({ orientation: 6 }).toBuffer();
+    const tagged = await sharp(stored!.source).withMetadata({ orientation: 6 }).toBuffer();
 
-    expect(await preprocessImage(tagged, 16)).toEqual(await preprocessImage(stored!, 16));
+    expect(await preprocessImage(await makeWorkingCopy(tagged), 16)).toEqual(
+      await preprocessImage(stored!, 16),
+    );
   });
 });

@@ -1,3 +1,4 @@
+import type { WorkingCopy } from "@main/lib/working-copy";
 import type { OnnxModel } from "@main/services/onnx";
 import { errorMessage } from "@shared/errors";
 import { type EmbeddingProvider, l2Normalize } from "../provider";
@@ -15,7 +16,7 @@ export interface ClipVisionOptions {
 const BATCH_REFUSED = /batch|dim|shape/i;
 
 /** The vision tower of a CLIP model, run on this machine. */
-export class ClipOnnxProvider implements EmbeddingProvider {
+export class ClipOnnxProvider implements EmbeddingProvider<WorkingCopy> {
   readonly id: string;
   readonly dim: number;
   readonly inputSize: number;
@@ -39,14 +40,14 @@ export class ClipOnnxProvider implements EmbeddingProvider {
     this.model = await loadClipModel(this.modelPath);
   }
 
-  async embedImage(bytes: Buffer): Promise<Float32Array> {
+  async embedImage(image: WorkingCopy): Promise<Float32Array> {
     const model = this.requireModel();
-    return this.embedInput(model, await preprocessImage(bytes, this.inputSize));
+    return this.embedInput(model, await preprocessImage(image, this.inputSize));
   }
 
-  async embedImages(images: readonly Buffer[]): Promise<Float32Array[]> {
+  async embedImages(images: readonly WorkingCopy[]): Promise<Float32Array[]> {
     const model = this.requireModel();
-    const inputs = await Promise.all(images.map((bytes) => preprocessImage(bytes, this.inputSize)));
+    const inputs = await Promise.all(images.map((image) => preprocessImage(image, this.inputSize)));
     const batch = inputs.length > 1 ? await this.embedAsBatch(model, inputs) : null;
     return batch ?? Promise.all(inputs.map((input) => this.embedInput(model, input)));
   }

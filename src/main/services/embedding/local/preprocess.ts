@@ -1,31 +1,53 @@
-import { sharp } from "@main/lib/sharp";
+import { fromPixels, makeWorkingCopy, type Pixels, toPixels, type WorkingCopy } from "@main/lib/working-copy";
+import { contrastingGround, isFlatWithoutAlpha } from "../ink";
+import { type BBox, centreOnWhiteSquare, findContent } from "../normalize-content";
 
 /** The published values with which CLIP was trained, for red, green and blue. */
 const CLIP_MEAN = [0.48145466, 0.4578275, 0.40821073] as const;
 const CLIP_STD = [0.26862954, 0.26130258, 0.27577711] as const;
 
-/** The model's input for the image's centred square: its red plane, then the green, then the blue. */
-export async function preprocessImage(bytes: Buffer, side: number): Promise<Float32Array> {
-  const image = await withoutAlpha(bytes);
-  const pixels = await image.resize(side, side, { fit: "cover" }).toColourspace("srgb").raw().toBuffer();
+/** The model's input for the picture's content, or else its centred square: red plane, green, then blue. */
+export async function preprocessImage(picture: WorkingCopy, side: number): Promise<Float32Array> {
+  const box = await findContent(picture);
+  const copy = await withEnoughDetail(picture, box, side);
+  const content = box ? await toPixels(centreOnWhiteSquare(fromPixels(copy), scaledTo(copy, box))) : copy;
 
-  const area = side * side;
+  const square = await toPixels(fromPixels(content).resize(side, side, { fit: "cover" }));
+  if (!isFlatWithoutAlpha(square)) return toPlanes(square);
+  return toPlanes(await toPixels(fromPixels(square).flatten({ background: contrastingGround(square) })));
+}
+
+/** Of a small motif or a long banner the copy has kept too few pixels; those go back to the file. */
+async function withEnoughDetail(copy: WorkingCopy, box: BBox | null, side: number): Promise<WorkingCopy> {
+  const { width, height } = copy.header;
+  const shownSide = box ? Math.max(box.width, box.height) : Math.min(width, height);
+  const isWhole = copy.width === width && copy.height === height;
+  if (isWhole || (shownSide * copy.width) / width >= 2 * side) return copy;
+  return makeWorkingCopy(copy.source, Math.ceil((Math.max(width, height) * 3 * side) / shownSide));
+}
+
+function scaledTo({ width, height, header }: WorkingCopy, box: BBox): BBox {
+  const [left, boxWidth] = scaleSpan(box.left, box.width, width / header.width);
+  const [top, boxHeight] = scaleSpan(box.top, box.height, height / header.height);
+  return { left, top, width: boxWidth, height: boxHeight };
+}
+
+function scaleSpan(start: number, length: number, scale: number): [start: number, length: number] {
+  const end = Math.max(1, Math.round((start + length) * scale));
+  const scaledStart = Math.min(Math.round(start * scale), end - 1);
+  return [scaledStart, end - scaledStart];
+}
+
+/** Alpha is dropped here, after the scaling, which has turned every transparent pixel black. */
+function toPlanes({ data, width, height, channels }: Pixels): Float32Array {
+  const area = width * height;
   const planes = new Float32Array(3 * area);
   for (const channel of [0, 1, 2] as const) {
     const mean = CLIP_MEAN[channel];
     const deviation = CLIP_STD[channel];
     for (let index = 0; index < area; index++) {
-      planes[channel * area + index] = ((pixels[index * 3 + channel] ?? 0) / 255 - mean) / deviation;
+      planes[channel * area + index] = ((data[index * channels + channel] ?? 0) / 255 - mean) / deviation;
     }
   }
   return planes;
-}
-
-/** Needs a pass of its own: sharp resizes before it drops alpha, and that turns transparent pixels black. */
-async function withoutAlpha(bytes: Buffer) {
-  const image = sharp(bytes);
-  if (!(await image.metadata()).hasAlpha) return image;
-
-  const { data, info } = await image.removeAlpha().raw().toBuffer({ resolveWithObject: true });
-  return sharp(data, { raw: { width: info.width, height: info.height, channels: info.channels } });
 }
