@@ -1,1 +1,2 @@
 export { isPathInside, isReallyInside, resolveRealPath } from "./containment";
+export { configureLanPathGuard, withLanPathGuard } from "./invoke-args";

@@ -1,0 +1,68 @@
+import { symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { tempDir } from "@kit/temp";
+import { writeTree } from "@kit/tree";
+import { LAN_REMOTE_WRITE_CHANNELS } from "@shared/api";
+import type { IpcChannel } from "@shared/ipc";
+import { beforeEach, expect, it } from "vitest";
+import { LAN_PATH_ARG_RULES } from "./arg-rules";
+import { configureLanPathGuard, withLanPathGuard } from "./index";
+
+let base: string;
+
+beforeEach(() => {
+  base = writeTree(tempDir(), { "lib/sub/a.png": "", "lib-evil/a.png": "" });
+  symlinkSync(join(base, "lib"), join(base, "root"));
+  symlinkSync(join(base, "lib/sub"), join(base, "lib/inward"));
+  symlinkSync(join(base, "lib-evil"), join(base, "lib/outward"));
+  symlinkSync(join(base, "gone"), join(base, "lib/dangling"));
+  configureLanPathGuard(() => [join(base, "root")]);
+});
+
+/** What reaches the handler. "~" stands for the test's folder, both ways. */
+function pass(channel: IpcChannel, args: unknown): unknown {
+  const handler = withLanPathGuard({ [channel]: (received: unknown) => received })[channel]!;
+  const received = handler(JSON.parse(JSON.stringify(args).replaceAll("~", base)));
+  return JSON.parse(JSON.stringify(received).replaceAll(base, "~"));
+}
+
+it.each<[IpcChannel, unknown, unknown?]>([
+  ["import:scan-folder", { folder: "~/lib" }],
+  ["dedupe:thumb-batch", { paths: ["~/lib/inward/a.png"] }],
+  ["dedupe:export", { outputDir: "~/root/x/../inward/new" }, { outputDir: "~/lib/sub/new" }],
+  ["dedupe:export", { outputDir: " \t" }, { outputDir: "" }],
+  ["images:export", { ids: [1] }],
+  ["convert:update-session", { items: [{ srcPath: "~/lib/sub/a.png", proxyPath: "" }, null] }],
+  ["images:detail", { id: "/etc/passwd" }],
+])("lets %s %j through", (channel, args, received = args) => {
+  expect(pass(channel, args)).toEqual(received);
+});
+
+it.each<[IpcChannel, unknown, string]>([
+  ["dedupe:thumb", { path: "~/lib/../lib-evil/a.png" }, "路径超出远程允许范围"],
+  ["dedupe:thumb", { path: "~/lib/outward/a.png" }, "路径超出远程允许范围"],
+  ["import:stage-files", { filePaths: ["~/lib/sub/a.png", "/etc/passwd"] }, "路径超出远程允许范围"],
+  ["convert:update-session", { items: [{}, { proxyPath: "/etc/passwd" }] }, "路径超出远程允许范围"],
+  ["convert:export", { outputDir: "~/lib/outward/new" }, "路径超出远程允许范围"],
+  ["convert:export", { outputDir: "~/lib/dangling" }, "路径无法解析"],
+  ["import:cleanup-stage", { dir: "~/lib/sub/.." }, "已拒绝写入/删除允许根目录本身"],
+  ["import:scan-folder", null, "缺少路径参数：folder"],
+  ["import:run", { folder: "" }, "缺少路径参数：folder"],
+  ["images:export", { outputDir: ["/etc"] }, "非法路径参数：outputDir"],
+  ["dedupe:thumb-batch", { paths: ["~/lib", 7] }, "非法路径参数：paths[][1]"],
+  ["convert:update-session", { items: { 0: { srcPath: "/etc" } } }, "路径参数应为数组：items[].srcPath"],
+])("refuses %s %j", (channel, args, message) => {
+  expect(() => pass(channel, args)).toThrow(
+    expect.objectContaining({ code: "E_REMOTE_PATH_NOT_ALLOWED", message: expect.stringContaining(message) }),
+  );
+});
+
+it("has rules for every forwarded write, but for those known to carry no path", () => {
+  const withoutRules = LAN_REMOTE_WRITE_CHANNELS.filter((channel) => !LAN_PATH_ARG_RULES[channel]);
+
+  expect(withoutRules).toEqual([
+    ...["import:upload-begin", "dedupe:result", "dedupe:result-v2", "dedupe:clear-result"],
+    ...["placements:precheck", "placements:reuse", "convert:cleanup", "convert:template-delete"],
+    ...["tasks:list", "tasks:history", "tasks:startup-interrupted", "tasks:cancel"],
+  ]);
+});

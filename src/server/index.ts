@@ -1,0 +1,3 @@
+export { buildServerApp } from "./app";
+export type { InvokeHandler, InvokeHandlers, ServerAppDeps } from "./deps";
+export { LanServerHost } from "./host";
