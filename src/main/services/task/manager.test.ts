@@ -152,6 +152,29 @@ describe("short writes", () => {
   });
 });
 
+it("exchanges the library after the writes in progress, with no new write and no task beside it", async () => {
+  const [write, exchange] = [gate(), gate()];
+  const steps: string[] = [];
+  void manager.runExclusively(() => write.opened.then(() => steps.push("write")));
+  const generation = manager.runAlone(async () => {
+    const before = getLibraryGeneration();
+    steps.push("exchange begins");
+    await exchange.opened;
+    steps.push("exchange ends");
+    return before;
+  });
+  const { promise } = submit(() => steps.push("task"), "export");
+
+  await expect(manager.runExclusively(() => {})).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
+  write.open();
+  await yieldToEventLoop();
+  exchange.open();
+  await promise;
+
+  expect(steps).toEqual(["write", "exchange begins", "exchange ends", "task"]);
+  expect(getLibraryGeneration()).toBe(await generation);
+});
+
 describe("drain", () => {
   it("cancels the executing task and the queued ones", async () => {
     for (let i = 0; i < 2; i++) submit((ctx) => yieldToEventLoop().then(ctx.throwIfCancelled));

@@ -36,6 +36,7 @@ export class TaskManager {
   private lane: Promise<unknown> = Promise.resolve();
   private submittedCount = 0;
   private isExecuting = false;
+  private isWritingAlone = false;
   private isClosing = false;
   private interruptedRuns: TaskRunRecord[] = [];
 
@@ -69,22 +70,37 @@ export class TaskManager {
    * Runs a short write, which is refused while a task executes and holds back the next task until it has
    * ended. Short writes are not kept apart from each other.
    */
-  async runExclusively<Result>(write: () => Result | Promise<Result>): Promise<Result> {
-    if (this.isExecuting) throw new AppError("E_TASK_RUNNING", "有长任务执行中，请等待完成或取消后再操作");
-
-    let markEnded = () => {};
-    const ended = new Promise<void>((resolve) => {
-      markEnded = resolve;
-    });
-    this.writes.add(ended);
-    try {
+  runExclusively<Result>(write: () => Result | Promise<Result>): Promise<Result> {
+    return this.holdLane(async () => {
+      this.assertIdle();
       const result = await write();
       bumpLibraryGeneration();
       return result;
+    });
+  }
+
+  /**
+   * For exchanging the whole library: waits for the short writes in progress, refuses new ones and holds back
+   * the next task. One that executes already goes on, so call `assertIdle` first where that matters.
+   */
+  async runAlone<Result>(exchange: () => Promise<Result>): Promise<Result> {
+    if (this.isWritingAlone) throw busyError();
+    this.isWritingAlone = true;
+    const earlierWrites = Promise.all(this.writes);
+    try {
+      return await this.holdLane(() => earlierWrites.then(exchange));
     } finally {
-      this.writes.delete(ended);
-      markEnded();
+      this.isWritingAlone = false;
     }
+  }
+
+  assertIdle(): void {
+    if (this.isExecuting || this.isWritingAlone) throw busyError();
+  }
+
+  /** Completes when the tasks submitted so far have ended. */
+  async waitForLane(): Promise<void> {
+    await this.lane;
   }
 
   /** Cancels every task, later ones too, then waits until no task and no write is left, or the time is up. */
@@ -135,6 +151,20 @@ export class TaskManager {
   on<E extends TaskEvent>(event: E, listener: (payload: IpcEventMap[E]) => void): () => void {
     this.events.on(event, listener);
     return () => this.events.off(event, listener);
+  }
+
+  private async holdLane<Result>(write: () => Promise<Result>): Promise<Result> {
+    let markEnded = () => {};
+    const ended = new Promise<void>((resolve) => {
+      markEnded = resolve;
+    });
+    this.writes.add(ended);
+    try {
+      return await write();
+    } finally {
+      this.writes.delete(ended);
+      markEnded();
+    }
   }
 
   private async execute<Result>(task: Task<Result>, entry: TaskEntry): Promise<Result> {
@@ -217,6 +247,10 @@ export class TaskManager {
 }
 
 export const taskManager = new TaskManager();
+
+function busyError(): AppError {
+  return new AppError("E_TASK_RUNNING", "有长任务执行中，请等待完成或取消后再操作");
+}
 
 function recordEnd(
   info: TaskInfo,
