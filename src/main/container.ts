@@ -12,7 +12,13 @@ import { purgeTempArtifacts, registerImportIpc, startTempSweeper, stopTempSweepe
 import { registerLabelIpc } from "./modules/labels";
 import { registerPlacementsIpc } from "./modules/placements";
 import { registerTrashIpc } from "./modules/trash";
-import { registerRemoteIpc } from "./remote-connection";
+import {
+  initRemoteConnection,
+  recallHostCopy,
+  registerRemoteIpc,
+  stopRemoteHealthCheck,
+} from "./remote-connection";
+import { applyServerModeSettings, stopServer } from "./server-host";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { logInfo, logWarn } from "./services/logger";
@@ -48,14 +54,24 @@ const START_UP: Step[] = [
   purgeTempArtifacts,
   () => startTempSweeper((maxIdleMs) => convertService.sweepStaleSessions(maxIdleMs)),
   openDatabase,
+  recallHostCopy,
   migrateCovers,
   loadModels,
   registerChannels,
   markInterruptedTasks,
+  applyServerModeSettings,
+  initRemoteConnection,
 ];
 
 /** The lane is drained before the models and the database go, because a running task uses them. */
-const SHUTDOWN: Step[] = [stopTempSweeper, () => taskManager.drain(), releaseModels, () => dbService.close()];
+const SHUTDOWN: Step[] = [
+  stopRemoteHealthCheck,
+  stopTempSweeper,
+  stopServer,
+  () => taskManager.drain(),
+  releaseModels,
+  () => dbService.close(),
+];
 
 export async function bootstrap(): Promise<void> {
   for (const step of START_UP) await step();

@@ -1,19 +1,21 @@
 // The pages never read the disk: they show files through `gravomi-file` addresses, which are answered here
-// for a few folders and refused everywhere else.
+// for a few folders, fetched from the host on a partner machine, and refused everywhere else.
 import { resolve } from "node:path";
 import { fileResponse } from "@main/lib/file-response";
 import { pathExists } from "@main/lib/files";
 import { isSharedTempPath } from "@main/modules/import";
+import { forwardLibraryFile, placeInHostLibrary } from "@main/remote-connection";
+import { isRemoteConnected } from "@main/services/connection-state";
 import { isPathInside } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { describeError, logError, logWarn } from "@main/services/logger";
-import { proxyService } from "@main/services/proxy";
+import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
 import { thumbnailService } from "@main/services/thumbnail";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 
 const MAX_LOGGED_FAILURES = 1000;
-const FAILURE_BODIES = { 403: "Forbidden", 500: "Internal Error" } as const;
+const FAILURE_BODIES = { 403: "Forbidden", 404: "Not Found", 500: "Internal Error" } as const;
 
 type FailureStatus = keyof typeof FAILURE_BODIES;
 
@@ -35,9 +37,7 @@ export function registerFileProtocol(): void {
   const failures = new FailureLog();
   shell.bridge.handleFileScheme(async ({ url }) => {
     try {
-      // Normalised once, so that the file that is read is the one that was judged: the system takes a ".."
-      // behind a link to another folder than the text says.
-      return await answer(resolve(pathOfFileUrl(url)), failures);
+      return await answer(pathOfFileUrl(url), failures);
     } catch (error) {
       const { message, stack } = describeError(error);
       logError("MAIN", `[gravomi-file] 协议处理异常 url=${url}: ${message}`, stack);
@@ -51,8 +51,11 @@ export function pathOfFileUrl(url: string): string {
   return decodeURIComponent(new URL(url).pathname).replace(/^\/(?=[a-z]:\/)/i, "");
 }
 
-async function answer(path: string, failures: FailureLog): Promise<Response> {
-  for (const place of PLACES) {
+async function answer(asked: string, failures: FailureLog): Promise<Response> {
+  // Normalised once, so that the file that is read is the one that was judged: the system takes a ".."
+  // behind a link to another folder than the text says.
+  const path = resolve(asked);
+  for (const place of (await isHostsAlone(asked)) ? [] : PLACES) {
     if (!(await place.holds(path))) continue;
     try {
       return await place.serve(path);
@@ -61,8 +64,26 @@ async function answer(path: string, failures: FailureLog): Promise<Response> {
       return failureResponse(500);
     }
   }
+  // As it was asked for: the host may run on another system, whose paths this one's rules would garble.
+  if (isRemoteConnected()) return serveFromHost(asked, failures);
   failures.warnOnce(403, libraryService.isConfigured() ? "路径不在图库目录内" : "尚未配置图库根目录", path);
   return failureResponse(403);
+}
+
+/**
+ * Both machines may keep their library at the same path, where one item code stands for two designs. A proxy
+ * is named by its content, so this machine's is as good as the host's.
+ */
+async function isHostsAlone(path: string): Promise<boolean> {
+  const place = placeInHostLibrary(path);
+  if (!place) return false;
+  return place[0] !== PROXY_FOLDER || !(await pathExists(path));
+}
+
+async function serveFromHost(path: string, failures: FailureLog): Promise<Response> {
+  const response = await forwardLibraryFile(path);
+  if (!response) failures.warnOnce(404, "远程图库未找到文件或拉取失败", path);
+  return response ?? failureResponse(404);
 }
 
 function isInLibrary(path: string): boolean {

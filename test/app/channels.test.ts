@@ -66,21 +66,6 @@ const NOT_YET_HANDLED: IpcChannel[] = [
   "risk:batches",
   "risk:rollback-batch",
 
-  "server:status",
-
-  "remote:connect",
-  "remote:disconnect",
-  "remote:reconnect",
-  "remote:invoke",
-  "remote:scan",
-  "remote:upload-begin",
-  "remote:upload-status",
-  "remote:upload-file",
-  "remote:download-files",
-  "remote:refresh-snapshot",
-  "remote:restore-backup",
-  "remote:backup-status",
-
   "workflow:list",
   "workflow:get",
   "workflow:save",

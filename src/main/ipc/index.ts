@@ -13,8 +13,11 @@ import { shell } from "@shell/index";
 
 export type IpcHandler<C extends IpcChannel> = (...args: IpcArgs<C>) => IpcData<C> | Promise<IpcData<C>>;
 
+const handlers = new Map<IpcChannel, unknown>();
+
 /** Registers the one handler of a channel. Whatever it returns or throws, the page gets an envelope. */
 export function ipcHandle<C extends IpcChannel>(channel: C, handler: IpcHandler<C>): void {
+  handlers.set(channel, handler);
   shell.bridge.handle(channel, async (...args): Promise<IpcResult<unknown>> => {
     try {
       // The pages are compiled against the same catalogue.
@@ -27,6 +30,13 @@ export function ipcHandle<C extends IpcChannel>(channel: C, handler: IpcHandler<
       return { ok: false, error: ipcError(error) };
     }
   });
+}
+
+/** A channel's handler without the envelope, for the LAN host, which runs it on behalf of a partner. */
+export function handlerOf<C extends IpcChannel>(channel: C): IpcHandler<C> {
+  const handler = handlers.get(channel);
+  if (!handler) throw new Error(`通道未注册: ${channel}`);
+  return handler as IpcHandler<C>;
 }
 
 export function ipcError(error: unknown): IpcError {

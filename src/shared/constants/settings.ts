@@ -2,7 +2,7 @@
 export const DEFAULT_THRESHOLDS = { hard: 0.92, gray: 0.85, topK: 10, phashExact: 2, phashNear: 6 } as const;
 
 /**
- * The row key of each setting that can be written. Five are internal rows and no fields of `AppSettings`;
+ * The row key of each setting that can be written. Some are internal rows and no fields of `AppSettings`;
  * the two perceptual-hash fields are missing because they are only ever read.
  */
 export const SETTING_KEYS = {
@@ -50,4 +50,6 @@ export const SETTING_KEYS = {
   remoteBaseUrl: "remote_base_url",
   /** Internal and secret: the bearer token for that host. */
   remoteToken: "remote_token",
+  /** Internal: whether the library tables hold a host's copy, or all that a backup of them holds. */
+  libraryTablesHold: "library_tables_hold",
 } as const;

@@ -1,5 +1,6 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
 import { coverService } from "@main/modules/gallery";
+import { getServerStatus } from "@main/server-host";
 import { capabilityStatus } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
 import {
@@ -23,6 +24,7 @@ export function registerCommonIpc(): void {
   ipcHandle("settings:get", () => settingsService.getAll());
   ipcHandle("settings:set", changeSettings);
   ipcHandle("library:status", libraryStatus);
+  ipcHandle("server:status", getServerStatus);
 
   ipcHandle("app:open-external", ({ url }) => openExternalLink(url));
   ipcHandle("app:open-path", ({ path }) => openFolder(path));

@@ -1,6 +1,7 @@
 import { ipcEvents } from "@main/ipc";
 import { pathExists } from "@main/lib/files";
 import { autoRebuildIfStale } from "@main/modules/embedding";
+import { applyServerModeSettings } from "@main/server-host";
 import { announceCapabilities } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
 import { describeError, logError } from "@main/services/logger";
@@ -27,6 +28,11 @@ const SIDE_EFFECTS: readonly SideEffect[] = [
     fields: EMBEDDING_FIELDS,
     apply: () => autoRebuildIfStale("嵌入模型设置变更"),
     failure: "自动重建图库向量失败",
+  },
+  {
+    fields: ["serverModeEnabled", "serverModePort"],
+    apply: applyServerModeSettings,
+    failure: "应用服务模式设置失败",
   },
 ];
 

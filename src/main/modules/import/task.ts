@@ -1,4 +1,5 @@
 import { galleryRepository } from "@main/modules/gallery";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import type { ArchiveHierarchy } from "@main/services/ingest";
 import { libraryService } from "@main/services/library";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
@@ -18,6 +19,8 @@ export class ImportTask implements Task<ImportSummary> {
   constructor(private readonly params: ImportParams) {}
 
   async run(ctx: TaskContext): Promise<ImportSummary> {
+    // It may have waited in the lane while this machine connected to a host.
+    assertLocalLibrary();
     const { folder, metaMap, batchReplace } = this.params;
     const summary = emptySummary();
     if (batchReplace) return runBatchReplace(folder, ctx, summary);

@@ -1,4 +1,5 @@
 import { ipcHandle } from "@main/ipc";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { taskManager } from "@main/services/task";
 import { placementRepository } from "./repository";
 
@@ -6,7 +7,8 @@ export function registerPlacementsIpc(): void {
   ipcHandle("placements:precheck", ({ imageIds, ...target }) =>
     placementRepository.precheck(imageIds, target),
   );
-  ipcHandle("placements:reuse", ({ imageIds, ...target }) =>
-    taskManager.runExclusively(() => placementRepository.reuse(imageIds, target)),
-  );
+  ipcHandle("placements:reuse", ({ imageIds, ...target }) => {
+    assertLocalLibrary();
+    return taskManager.runExclusively(() => placementRepository.reuse(imageIds, target));
+  });
 }

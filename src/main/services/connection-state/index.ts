@@ -1,2 +1,8 @@
-export { getRemoteLibraryRoot, status } from "./connection";
+export {
+  connectionState,
+  getRemoteLibraryRoot,
+  isRemoteConnected,
+  type RemoteConnection,
+  status,
+} from "./connection";
 export { assertLocalLibrary } from "./guard";

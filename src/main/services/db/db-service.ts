@@ -5,7 +5,7 @@ import type Database from "better-sqlite3";
 import { Connection } from "./connection";
 import { openDatabase } from "./open-database";
 import {
-  checkSnapshotReferences,
+  assertRestorable,
   deleteSnapshotRows,
   insertSnapshotRows,
   readSnapshotRows,
@@ -22,7 +22,7 @@ interface OpenDatabase {
   transact: (fn: () => unknown) => unknown;
 }
 
-/** Owns the application's one SQLite connection. Every operation is synchronous. */
+/** Owns the application's one SQLite connection. Every write is synchronous. */
 export class DbService {
   private opened: OpenDatabase | undefined;
   private filePath = "";
@@ -66,30 +66,40 @@ export class DbService {
     }
   }
 
-  exportSnapshot(): SnapshotExport {
-    return readSnapshotRows(this.connection);
+  /** The snapshot tables as they are at the call, however long the reading takes and whatever is written. */
+  exportSnapshot(): Promise<SnapshotExport> {
+    return readSnapshotRows(this.requireOpen().database.name);
   }
 
-  clearSnapshotData(): void {
-    this.transactionWithoutCascades(() => deleteSnapshotRows(this.connection));
-  }
-
-  /** Adds every row or none. Parents must come before their children. */
-  importSnapshot(tables: readonly SnapshotTablePayload[]): void {
-    this.transaction(() => insertSnapshotRows(this.connection, tables));
+  /** Fails unless `replaceSnapshotData` could put this export of the tables back after a trip through JSON. */
+  assertRestorable(tables: readonly SnapshotTablePayload[]): Promise<void> {
+    return assertRestorable(this.connection, tables);
   }
 
   /**
-   * Clears the snapshot tables, imports `tables` and runs `replaceVectors` in one transaction: after any
-   * failure the library is as it was, never empty.
+   * Clears the snapshot tables, imports `tables` and runs `alongside` in one transaction: after any failure
+   * the library is as it was, never empty. The rows go in as they are, even those of old libraries whose
+   * parent is gone.
    */
-  replaceSnapshotData(tables: readonly SnapshotTablePayload[], replaceVectors: () => void): void {
-    this.transactionWithoutCascades(() => {
-      deleteSnapshotRows(this.connection);
-      insertSnapshotRows(this.connection, tables);
-      checkSnapshotReferences(this.connection);
-      replaceVectors();
-    });
+  replaceSnapshotData(tables: readonly SnapshotTablePayload[], alongside: () => void): void {
+    const { connection } = this;
+    // Inside a transaction SQLite ignores the switch, and the cascades would run after all.
+    if (connection.inTransaction) throw new AppError("E_STATE", "不能在事务中清空快照数据");
+    const usualSync = connection.pragma("synchronous", { simple: true });
+    // A partner's own labels must outlive its images, to fit them again when its backup comes back.
+    connection.pragma("foreign_keys = OFF");
+    // The backup is deleted right after its import, which therefore has to survive a power cut.
+    connection.pragma("synchronous = FULL");
+    try {
+      this.transaction(() => {
+        deleteSnapshotRows(connection);
+        insertSnapshotRows(connection, tables);
+        alongside();
+      });
+    } finally {
+      connection.pragma("foreign_keys = ON");
+      connection.pragma(`synchronous = ${usualSync}`);
+    }
   }
 
   /**
@@ -112,19 +122,6 @@ export class DbService {
   close(): void {
     this.opened?.database.close();
     this.opened = undefined;
-  }
-
-  /** A partner's own labels must outlive its images, to fit them again when its backup comes back. */
-  private transactionWithoutCascades(fn: () => void): void {
-    const { connection } = this;
-    // Inside a transaction SQLite ignores the switch, and the cascades would run after all.
-    if (connection.inTransaction) throw new AppError("E_STATE", "不能在事务中清空快照数据");
-    connection.pragma("foreign_keys = OFF");
-    try {
-      this.transaction(fn);
-    } finally {
-      connection.pragma("foreign_keys = ON");
-    }
   }
 
   private requireOpen(): OpenDatabase {

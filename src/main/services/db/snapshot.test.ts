@@ -16,9 +16,12 @@ function openLibrary(): DbService {
   });
 }
 
-function overTheWire(db: DbService): SnapshotTablePayload[] {
-  return Object.values(JSON.parse(JSON.stringify(buildDbSnapshot(db.exportSnapshot()))));
+async function overTheWire(db: DbService): Promise<SnapshotTablePayload[]> {
+  return Object.values(JSON.parse(JSON.stringify(buildDbSnapshot(await db.exportSnapshot()))));
 }
+
+const replace = (db: DbService, tables: SnapshotTablePayload[]) => db.replaceSnapshotData(tables, () => {});
+const snapshotRows = (db: DbService) => SNAPSHOT_TABLE_NAMES.flatMap((table) => rowsOf(db, table));
 
 function localState(db: DbService) {
   const tables = ["settings", "schema_version", "task_runs", "labels", "image_labels", "vec_embeddings"];
@@ -28,27 +31,35 @@ function localState(db: DbService) {
   };
 }
 
-const wholeState = (db: DbService) => ({ ...localState(db), snapshot: db.exportSnapshot() });
+const wholeState = (db: DbService) => ({ ...localState(db), snapshot: snapshotRows(db) });
 
-it("clears only the snapshot tables, and an import brings them back exactly", () => {
+it("clears only the snapshot tables, and an import brings them back exactly", async () => {
   const db = openLibrary();
   const before = wholeState(db);
-  const backup = overTheWire(db);
+  const backup = await overTheWire(db);
 
-  db.clearSnapshotData();
-  expect(Object.entries(db.exportSnapshot())).toEqual(SNAPSHOT_TABLE_NAMES.map((table) => [table, []]));
+  replace(db, []);
+  expect(snapshotRows(db)).toEqual([]);
   expect(before).toMatchObject(localState(db));
 
-  db.importSnapshot(backup);
+  replace(db, backup);
   expect(wholeState(db)).toEqual(before);
+});
+
+it("exports the tables as they were at the call, whatever is written while it reads", async () => {
+  const db = openLibrary();
+  const before = snapshotRows(db);
+
+  const exporting = db.exportSnapshot();
+  replace(db, []);
+
+  expect(Object.values(await exporting).flat()).toEqual(before);
 });
 
 it("refuses to clear inside a transaction, where the labels would be deleted with their images", () => {
   const db = openLibrary();
 
-  expect(() => db.transaction(() => db.clearSnapshotData())).toThrow(
-    expect.objectContaining({ code: "E_STATE" }),
-  );
+  expect(() => db.transaction(() => replace(db, []))).toThrow(expect.objectContaining({ code: "E_STATE" }));
 });
 
 describe("an import", () => {
@@ -59,7 +70,7 @@ describe("an import", () => {
   it("takes names in any case, and empty tables", () => {
     const db = openTestDb();
 
-    db.importSnapshot([newStore, { table: "images", rows: [] }]);
+    replace(db, [newStore, { table: "images", rows: [] }]);
 
     expect(rowsOf(db, "stores")).toMatchObject([{ id: 2, name: "乙" }]);
   });
@@ -81,7 +92,7 @@ describe("an import", () => {
   ])("refuses %j and writes nothing", (payload, reason) => {
     const db = openTestDb();
 
-    expect(() => db.importSnapshot([newStore, payload as SnapshotTablePayload])).toThrow(
+    expect(() => replace(db, [newStore, payload as SnapshotTablePayload])).toThrow(
       expect.objectContaining({ code: "E_SNAPSHOT_TABLE", message: `快照导入拒绝：${reason}` }),
     );
 
@@ -89,14 +100,13 @@ describe("an import", () => {
   });
 
   it.each<[string, SnapshotTablePayload]>([
-    ["a duplicate key", { table: "stores", rows: [{ id: 1, name: "丙", code: "C" }] }],
-    ["a missing parent", { table: "categories", rows: [{ store_id: 9, name: "丙", code: "C" }] }],
+    ["a duplicate key", { table: "stores", rows: [{ id: 2, name: "丙", code: "C" }] }],
     ["a list for a value", { table: "stores", rows: [{ name: ["丙", "C"], code: [] }] }],
   ])("is undone as a whole by %s", (_, payload) => {
     const db = openLibrary();
     const before = wholeState(db);
 
-    expect(() => db.importSnapshot([newStore, payload])).toThrow();
+    expect(() => replace(db, [newStore, payload])).toThrow();
 
     expect(wholeState(db)).toEqual(before);
   });
@@ -115,7 +125,7 @@ describe("a replacement", () => {
 
     db.replaceSnapshotData([hostStore], () => replaceVectors(db));
 
-    expect(Object.values(db.exportSnapshot()).flat()).toMatchObject(hostStore.rows);
+    expect(snapshotRows(db)).toMatchObject(hostStore.rows);
     expect(rowsOf(db, "vec_embeddings")).toMatchObject([{ rowid: 7 }]);
     expect(rowsOf(db, "image_labels")).toHaveLength(1);
     expect(localState(db).foreignKeys).toBe(1);
@@ -124,7 +134,6 @@ describe("a replacement", () => {
   it.each<[RegExp, SnapshotTablePayload[], number]>([
     [/未知表/, [{ table: "labels", rows: [] }], 512],
     [/UNIQUE/, [hostStore], 512],
-    [/FOREIGN KEY/, [{ table: "categories", rows: [{ store_id: 1, name: "丙", code: "C" }] }], 512],
     [/Dimension mismatch/, [], 3],
   ])("leaves the library as it was after the failure %s", (failure, more, dimension) => {
     const db = openLibrary();

@@ -1,5 +1,6 @@
 // The SQL behind the database service's snapshot operations. The service frames the transactions.
 
+import { collectInSlices, forEachInSlices } from "@main/lib/time-slice";
 import { type DbSnapshotTable, SNAPSHOT_TABLE_NAMES, type SnapshotTableName } from "@shared/api";
 import Database from "better-sqlite3";
 import type { Connection } from "./connection";
@@ -8,12 +9,37 @@ import { validateSnapshotFilePaths, validateSnapshotTables } from "./snapshot-gu
 export type SnapshotTablePayload = DbSnapshotTable;
 export type SnapshotExport = Record<SnapshotTableName, DbSnapshotTable["rows"]>;
 
-export function readSnapshotRows(connection: Connection): SnapshotExport {
-  const entries = SNAPSHOT_TABLE_NAMES.map((table) => [
-    table,
-    connection.prepare(`SELECT * FROM ${table}`).all(),
-  ]);
-  return Object.fromEntries(entries);
+type Row = DbSnapshotTable["rows"][number];
+
+/** A connection of its own keeps one state of the tables in view while the application's goes on writing. */
+export async function readSnapshotRows(databasePath: string): Promise<SnapshotExport> {
+  const reader = new Database(databasePath, { readonly: true });
+  try {
+    reader.exec("BEGIN");
+    const entries = [];
+    for (const table of SNAPSHOT_TABLE_NAMES) {
+      const rows = reader.prepare<[], Row>(`SELECT * FROM ${table}`).iterate();
+      entries.push([table, await collectInSlices(rows)]);
+    }
+    return Object.fromEntries(entries);
+  } finally {
+    reader.close();
+  }
+}
+
+export async function assertRestorable(
+  connection: Connection,
+  tables: readonly SnapshotTablePayload[],
+): Promise<void> {
+  const firstFault = connection.prepare<[string], string>("SELECT * FROM pragma_quick_check(?)").pluck();
+  for (const { table, rows } of tables) {
+    const fault = firstFault.get(table);
+    if (fault !== "ok") throw new Error(`表 ${table} 已损坏：${fault}`);
+    await forEachInSlices(rows, (row) => {
+      validateSnapshotFilePaths([{ table, rows: [row] }]);
+      if (!Object.values(row).every(survivesJson)) throw new Error(`表 ${table} 含无法备份的值`);
+    });
+  }
 }
 
 export function deleteSnapshotRows(connection: Connection): void {
@@ -37,12 +63,8 @@ export function insertSnapshotRows(connection: Connection, tables: readonly Snap
   }
 }
 
-/** Makes up for the enforcement that was off while the rows went in, and fails as that would have. */
-export function checkSnapshotReferences(connection: Connection): void {
-  const firstViolation = connection.prepare("SELECT 1 FROM pragma_foreign_key_check(?) LIMIT 1");
-  if (SNAPSHOT_TABLE_NAMES.some((table) => firstViolation.get(table))) {
-    throw new Database.SqliteError("FOREIGN KEY constraint failed", "SQLITE_CONSTRAINT_FOREIGNKEY");
-  }
+function survivesJson(value: unknown): boolean {
+  return value === null || typeof value === "string" || Number.isFinite(value);
 }
 
 function snapshotColumnAllowlist(connection: Connection): Record<string, string[]> {

@@ -9,7 +9,7 @@ import { PROXY } from "@shared/constants";
 import { AppError, errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 
-const PROXY_FOLDER = "_proxy";
+export const PROXY_FOLDER = "_proxy";
 const FORMATS = ["jpg", "png"] as const;
 type ProxyFormat = (typeof FORMATS)[number];
 

@@ -61,13 +61,18 @@ describe("writing", () => {
     expect(store.getMany([1]).get(1)).toEqual(randomVector(1));
   });
 
-  it("exports the stored bytes until everything is cleared", () => {
-    const store = openStore([7]);
-    expect(store.exportAll()).toEqual([{ imageId: 7, embedding: Buffer.from(randomVector(7).buffer) }]);
+  it("is left with exactly the vectors of a replacement, and exports their bytes by rising id", async () => {
+    const store = openStore([7, 3, 5]);
+    const wanted = Array.from({ length: 600 }, (_, index) => ({ imageId: index + 5, vec: randomVector(7) }));
 
-    store.clearAll();
+    (await store.planReplacement(wanted.toReversed()))();
 
-    expect([store.count(), store.exportAll(), store.searchTopK(vectorAt(1), 5)]).toEqual([0, [], []]);
+    const exported = [...store.exportAll()];
+    expect(exported.map(({ imageId }) => imageId)).toEqual(wanted.map(({ imageId }) => imageId));
+    expect(exported.every(({ embedding }) => embedding.equals(Buffer.from(randomVector(7).buffer)))).toBe(
+      true,
+    );
+    expect([store.count(), store.exportPage(599, 5).length, store.exportPage(600, 5)]).toEqual([600, 1, []]);
   });
 });
 

@@ -1,4 +1,4 @@
-import { TimeSlice } from "@main/lib/time-slice";
+import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import type { DbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import { cosineSimilarity } from "./similarity";
@@ -16,6 +16,7 @@ const MAX_NEIGHBOURS = 4096;
 const SMALL_SCOPE = 1000;
 /** A vector that lies far from the previous one takes up to half a millisecond to reach. */
 const SLICE_SIZE = 64;
+const EXPORT_PAGE_SIZE = 250;
 
 export class SqliteVecStore implements VectorStore {
   constructor(private readonly dbService: DbService) {}
@@ -69,7 +70,10 @@ export class SqliteVecStore implements VectorStore {
 
   count(): number {
     return (
-      this.dbService.connection.prepare<[], number>("SELECT count(*) FROM vec_embeddings").pluck().get() ?? 0
+      this.dbService.connection
+        .prepare<[], number>("SELECT count(*) FROM vec_embeddings_rowids")
+        .pluck()
+        .get() ?? 0
     );
   }
 
@@ -87,14 +91,36 @@ export class SqliteVecStore implements VectorStore {
     });
   }
 
-  clearAll(): void {
-    this.dbService.connection.prepare("DELETE FROM vec_embeddings").run();
+  async planReplacement(items: readonly ImageVector[]): Promise<() => void> {
+    const toWrite = new Map(items.map((item) => [item.imageId, item]));
+    const toRemove: number[] = [];
+    await forEachInSlices(this.exportAll(), ({ imageId, embedding }) => {
+      const wanted = toWrite.get(imageId);
+      if (!wanted) toRemove.push(imageId);
+      else if (embedding.equals(toBlob(wanted.vec))) toWrite.delete(imageId);
+    });
+    return () => {
+      for (const imageId of toRemove) this.remove(imageId);
+      this.bulkUpsert([...toWrite.values()]);
+    };
   }
 
-  exportAll(): ExportedVector[] {
+  exportPage(offset: number, limit: number): ExportedVector[] {
+    // Skipping rows of the virtual table would read each of them; its plain list of row ids skips for nothing.
     return this.dbService.connection
-      .prepare<[], ExportedVector>("SELECT rowid AS imageId, embedding FROM vec_embeddings")
-      .all();
+      .prepare<[number, number], ExportedVector>(`
+        SELECT stored.rowid AS imageId, stored.embedding
+        FROM (SELECT rowid AS id FROM vec_embeddings_rowids ORDER BY rowid LIMIT ? OFFSET ?) AS page
+        CROSS JOIN vec_embeddings AS stored ON stored.rowid = page.id`)
+      .all(limit, offset);
+  }
+
+  *exportAll(): Iterable<ExportedVector> {
+    for (let offset = 0; ; offset += EXPORT_PAGE_SIZE) {
+      const page = this.exportPage(offset, EXPORT_PAGE_SIZE);
+      yield* page;
+      if (page.length < EXPORT_PAGE_SIZE) return;
+    }
   }
 
   private findNearestIds(vec: Float32Array, imageIds: readonly number[], k: number): number[] {

@@ -40,7 +40,13 @@ export interface VectorStore {
   count(): number;
   /** Writes all of them or none. */
   bulkUpsert(items: readonly ImageVector[]): void;
-  clearAll(): void;
-  /** The order stays the same while no vector is written. */
-  exportAll(): ExportedVector[];
+  /**
+   * Gives the write that leaves exactly these vectors, for the caller's transaction. It touches only those
+   * that differ, so nothing else may write vectors until it has run.
+   */
+  planReplacement(items: readonly ImageVector[]): Promise<() => void>;
+  /** By rising id. */
+  exportPage(offset: number, limit: number): ExportedVector[];
+  /** Reads page by page as the caller goes on, who may pause but must see to it that no vector is written. */
+  exportAll(): Iterable<ExportedVector>;
 }

@@ -17,6 +17,7 @@ export {
   beginStageSession,
   cleanupStage,
   holdStageDir,
+  noteSourceName,
   originalOf,
   resumeStageSession,
   sourceNameOf,

@@ -54,6 +54,10 @@ export function sourceNameOf(stagedPath: string): string | undefined {
   return sessions.get(resolve(dirname(stagedPath)))?.sourceNames.get(basename(stagedPath));
 }
 
+export function noteSourceName(stagedPath: string, sourceName: string): void {
+  sessions.get(resolve(dirname(stagedPath)))?.sourceNames.set(basename(stagedPath), sourceName);
+}
+
 /** The user's own file behind a staged copy, which no export may overwrite. */
 export function originalOf(stagedPath: string): string | undefined {
   return sessions.get(resolve(dirname(stagedPath)))?.originals.get(basename(stagedPath));

@@ -1,0 +1,153 @@
+import { rowsOf } from "@kit/db";
+import { loggedMessages } from "@kit/log";
+import { hostLibrary, usePartner, wholeLibrary } from "@kit/partner";
+import { request, testShell } from "@kit/shell";
+import { serveStandIn } from "@kit/stand-in-host";
+import { gate } from "@kit/tasks";
+import { getRemoteLibraryRoot, status } from "@main/services/connection-state";
+import { dbService } from "@main/services/db";
+import { settingsService } from "@main/services/settings";
+import { vectorStore } from "@main/services/vector";
+import type { RemoteStatus } from "@shared/api";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+
+const storeNames = () => rowsOf(dbService, "stores").map(({ name }) => name);
+const modesAnnounced = () =>
+  testShell().events.flatMap(({ channel, payload }) =>
+    channel === "remote:changed" ? (payload as RemoteStatus).mode : [],
+  );
+
+beforeEach(() => usePartner({ stores: [{ name: "本机" }] }));
+
+it("connects to a tidied address, pulls every page of vectors and keeps the token secret", async () => {
+  const ids = Array.from({ length: 1001 }, (_, index) => index + 1);
+  const { baseUrl } = (await serveStandIn(hostLibrary("主机", ids))).address;
+
+  const connected = await request("remote:connect", { baseUrl: ` ${baseUrl}// `, token: " secret " });
+
+  expect(connected).toMatchObject({
+    mode: "remote",
+    baseUrl,
+    serverInfo: { appVersion: "9.9.9" },
+    error: null,
+  });
+  expect([vectorStore.count(), getRemoteLibraryRoot(), modesAnnounced()]).toEqual([
+    1001,
+    "/host/library",
+    ["remote"],
+  ]);
+  expect(settingsService.get("remote_token")).toMatch(/^enc1:/);
+});
+
+it.each([
+  [{ baseUrl: "HTTP://a", token: "" }, "E_REMOTE_BAD_URL"],
+  [{ token: "  " }, "E_REMOTE_BAD_TOKEN"],
+  [{ token: "令牌" }, "E_UNAUTHORIZED"],
+  [{ token: "wrong" }, "E_SNAPSHOT_DB"],
+  [{ baseUrl: "http://127.0.0.1:1" }, "E_REMOTE_UNREACHABLE"],
+  [{ baseUrl: "http://no such host" }, "E_REMOTE_UNREACHABLE"],
+])("refuses the address %j with %s", async (typed, code) => {
+  const { address } = await serveStandIn();
+
+  await expect(request("remote:connect", { ...address, ...typed })).rejects.toMatchObject({ code });
+});
+
+it.each<[string, number, unknown, object]>([
+  [
+    "handshake",
+    409,
+    { error: { code: "E", message: "请升级" } },
+    { code: "E_VERSION_MISMATCH", message: "请升级" },
+  ],
+  ["handshake", 401, "", { code: "E_UNAUTHORIZED" }],
+  ["handshake", 200, "<html>", { code: "E_REMOTE_BAD_SERVER" }],
+  ["handshake", 200, { apiVersion: 3 }, { code: "E_REMOTE_UNSUPPORTED" }],
+  ["handshake", 200, { apiVersion: 3, features: ["gallery.read"] }, { code: "E_SNAPSHOT_UNSUPPORTED" }],
+  ["snapshot/db", 200, [], { code: "E_REMOTE_BAD_SERVER" }],
+  ["snapshot/vectors", 500, "", { code: "E_SNAPSHOT_VEC", message: "拉取向量快照失败（HTTP 500）" }],
+])("gives up when %s answers %i %j", async (route, statusCode, body, failure) => {
+  const { address } = await serveStandIn({}, (app) =>
+    app.addHook(
+      "onRequest",
+      async ({ url }, reply) => url.includes(route) && reply.code(statusCode).send(body),
+    ),
+  );
+
+  await expect(request("remote:connect", address)).rejects.toMatchObject(failure);
+
+  expect([storeNames(), modesAnnounced()]).toEqual([["本机"], []]);
+});
+
+it("pulls again when the host's library changed meanwhile, three times at most", async () => {
+  let generation = 0;
+  const { address, deps } = await serveStandIn({
+    ...hostLibrary("主机"),
+    getDataGeneration: () => generation++,
+  });
+  await expect(request("remote:connect", address)).rejects.toMatchObject({ code: "E_SNAPSHOT_UNSTABLE" });
+  expect([storeNames(), loggedMessages("WARN").length]).toEqual([["本机"], 3]);
+
+  deps.getDataGeneration = () => Math.min(generation++, 8);
+  await request("remote:connect", address);
+  expect([storeNames(), loggedMessages("WARN").length]).toEqual([["主机"], 4]);
+});
+
+it("answers all refreshes asked for during a pull with one more, which sees what the first missed", async () => {
+  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  await request("remote:connect", address);
+  const [pulling, goOn] = [gate(), gate()];
+  let pulls = 0;
+  deps.exportDbSnapshot = () => {
+    pulling.open();
+    return goOn.opened.then(hostLibrary(`第 ${++pulls} 次`).exportDbSnapshot);
+  };
+
+  const first = request("remote:refresh-snapshot");
+  await pulling.opened;
+  const later = [1, 2, 3].map(() => request("remote:refresh-snapshot"));
+  goOn.open();
+  await Promise.all([first, ...later]);
+
+  expect(storeNames()).toEqual(["第 2 次"]);
+  expect(testShell().events.filter(({ channel }) => channel === "remote:snapshot-refreshed")).toHaveLength(2);
+});
+
+it("keeps the copy when a refresh cannot be imported, and goes local when a reconnect cannot", async () => {
+  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  await request("remote:connect", address);
+  const copy = wholeLibrary();
+  Object.assign(deps, hostLibrary("坏的", [2, -1]));
+
+  await request("remote:refresh-snapshot");
+  expect([wholeLibrary(), status().mode]).toEqual([copy, "remote"]);
+
+  expect(await request("remote:reconnect")).toMatchObject({
+    mode: "local",
+    error: "主机失联，已恢复本机数据：向量写入拒绝：非法 rowid -1",
+  });
+  expect([storeNames(), getRemoteLibraryRoot()]).toEqual([["本机"], null]);
+});
+
+it("counts the host as lost after three failed checks, and reconnects when it answers again", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  await request("remote:connect", address);
+  const modeAfterChecks = async (count: number) => {
+    const announced = gate();
+    vi.spyOn(testShell().openedWindows[0]!, "send").mockImplementationOnce(announced.open);
+    vi.advanceTimersByTime(count * 15_000);
+    await announced.opened;
+    return status().mode;
+  };
+
+  deps.getToken = () => null;
+  expect(await modeAfterChecks(3)).toBe("disconnected");
+  await request("remote:reconnect");
+  await request("remote:reconnect");
+  expect([storeNames(), loggedMessages("WARN").length]).toEqual([["主机"], 1]);
+
+  Object.assign(deps, hostLibrary("回来了"), { getToken: () => "secret" });
+  expect(await modeAfterChecks(1)).toBe("remote");
+  expect([storeNames(), status().error]).toEqual([["回来了"], null]);
+});

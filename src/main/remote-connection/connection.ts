@@ -1,0 +1,173 @@
+// Joining a host, keeping its copy fresh, and leaving it.
+
+import { ipcEvents } from "@main/ipc";
+import { type RemoteConnection, connectionState as state, status } from "@main/services/connection-state";
+import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
+import { taskManager } from "@main/services/task";
+import type { RemoteConnectParams, RemoteStatus } from "@shared/api";
+import { AppError, errorMessage } from "@shared/errors";
+import { backupLocalData, hasSomethingToRestore, restoreAfterFailedImport, restoreLocalData } from "./backup";
+import { assertFeatures, handshake, normalizeAddress } from "./handshake";
+import { startHealthCheck, stopHealthCheck } from "./health";
+import { HOST_COPY, type LibraryData, replaceLibrary } from "./library-data";
+import { pullSnapshot } from "./pull";
+import { forgetConnection, saveConnection } from "./saved-connection";
+import { announceStatus } from "./status-events";
+
+/** Everything that exchanges the library takes turns. This one never fails. */
+let lastTurn: Promise<unknown> = Promise.resolve();
+/** Aborted on leaving, so that nobody waits for a pull that is no longer wanted. */
+let pulls = new AbortController();
+let reconnecting: Promise<void> | undefined;
+let reconnectFailWarned = false;
+let nextRefresh: Promise<void> | undefined;
+
+export async function connect(params: RemoteConnectParams): Promise<RemoteStatus> {
+  const address = normalizeAddress(params);
+  return inTurn(async (signal) => {
+    // Asked before the pull too, so that nobody waits half a minute for this refusal.
+    taskManager.assertIdle();
+    const host = { ...address, serverInfo: await handshake(address, signal) };
+    assertFeatures(host.serverInfo);
+    const data = await pullSnapshot(host, signal);
+
+    taskManager.assertIdle();
+    // An earlier connection still fits its copy after a failure, and goes on.
+    await importSnapshot(data, signal, { rollBack: !state.current, alongside: () => saveConnection(host) });
+    enter(host);
+    logInfo("MAIN", `[remote] 已连接: ${host.baseUrl}（服务端 v${host.serverInfo.appVersion}）`);
+    return announceStatus();
+  });
+}
+
+/** Never fails: the outcome is the status. */
+export async function reconnectNow(): Promise<RemoteStatus> {
+  reconnecting ??= inTurn(reconnect).finally(() => {
+    reconnecting = undefined;
+  });
+  await reconnecting;
+  return status();
+}
+
+/** Never fails. A pull that is under way may have missed the change, so all who ask meanwhile share the next. */
+export function refreshSnapshot(): Promise<void> {
+  nextRefresh ??= inTurn((signal) => {
+    nextRefresh = undefined;
+    return refresh(signal);
+  });
+  return nextRefresh;
+}
+
+export function disconnect(): Promise<RemoteStatus> {
+  stopRemoteHealthCheck();
+  return inTurn(async () => {
+    leave();
+    await restoreOwnLibrary("断开连接恢复本机数据");
+    forgetConnection();
+    return announceStatus();
+  });
+}
+
+export function restoreBackupManually(): Promise<RemoteStatus> {
+  return inTurn(async () => {
+    if (state.current) throw new AppError("E_STATE", "当前处于协作连接状态，请先断开连接再恢复本机备份");
+    if (!hasSomethingToRestore()) throw new AppError("E_NOT_FOUND", "没有可恢复的本机数据备份");
+    taskManager.assertIdle();
+    await restoreOwnLibrary("手动恢复本机备份");
+    state.lastError = null;
+    forgetConnection();
+    logInfo("MAIN", "[remote] 已通过手动入口恢复本机数据");
+    return announceStatus();
+  });
+}
+
+/** A task need not have ended for this: none that writes the library can run on a host's copy. */
+export async function restoreOwnLibrary(reason: string): Promise<void> {
+  if (hasSomethingToRestore()) await taskManager.runAlone(() => restoreLocalData(reason));
+}
+
+/** Also breaks off the pulls that are under way or waiting. */
+export function stopRemoteHealthCheck(): void {
+  stopHealthCheck();
+  pulls.abort(new AppError("E_CANCELLED", "连接已取消"));
+  pulls = new AbortController();
+}
+
+export function requireActive(): RemoteConnection {
+  if (!state.current) throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到服务器");
+  return state.current;
+}
+
+function inTurn<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+  const { signal } = pulls;
+  const turn = lastTurn.then(() => work(signal));
+  lastTurn = turn.catch(() => {});
+  return turn;
+}
+
+async function reconnect(signal: AbortSignal): Promise<void> {
+  if (!state.current) return;
+  try {
+    const host = { ...state.current, serverInfo: await handshake(state.current, signal) };
+    await importSnapshot(await pullSnapshot(host, signal), signal, { rollBack: true });
+    enter(host);
+    logInfo("MAIN", `[remote] 自动重连成功: ${host.baseUrl}`);
+    announceStatus();
+  } catch (error) {
+    if (!state.snapshotActive) return fallBackToLocal(errorMessage(error));
+    if (signal.aborted || reconnectFailWarned) return;
+    reconnectFailWarned = true;
+    logWarn("MAIN", `[remote] 自动重连失败（等待下一轮心跳）: ${errorMessage(error)}`);
+  }
+}
+
+/** The saved connection stays, so the next start tries the host again. */
+function fallBackToLocal(cause: string): void {
+  leave();
+  state.lastError = `主机失联，已恢复本机数据：${cause}`;
+  logWarn("MAIN", `[remote] 自动重连失败且已回滚本机数据，降级本机模式: ${cause}`);
+  announceStatus();
+}
+
+async function refresh(signal: AbortSignal): Promise<void> {
+  if (!state.current || state.disconnected) return;
+  try {
+    await importSnapshot(await pullSnapshot(state.current, signal), signal, { rollBack: false });
+    ipcEvents.emit("remote:snapshot-refreshed", undefined);
+    logInfo("MAIN", "[remote] 快照已刷新（主机库变更）");
+  } catch (error) {
+    if (!signal.aborted) logWarn("MAIN", `[remote] 快照刷新失败（保持本地快照）: ${errorMessage(error)}`);
+  }
+}
+
+/** Whatever was written between the backup and the overwrite would be in neither, so nothing may be. */
+function importSnapshot(
+  data: LibraryData,
+  signal: AbortSignal,
+  { rollBack, alongside }: { rollBack: boolean; alongside?: () => void },
+): Promise<void> {
+  return taskManager.runAlone(async () => {
+    signal.throwIfAborted();
+    await backupLocalData();
+    try {
+      await replaceLibrary(data, HOST_COPY, alongside);
+      logInfo("MAIN", "[remote] 快照导入完成");
+    } catch (error) {
+      const { message, stack } = describeError(error);
+      logError("MAIN", `[remote] 快照导入失败: ${message}`, stack);
+      if (rollBack) await restoreAfterFailedImport(error);
+      throw error;
+    }
+  });
+}
+
+function enter(host: RemoteConnection): void {
+  Object.assign(state, { current: host, disconnected: false, lastError: null });
+  reconnectFailWarned = false;
+  startHealthCheck(reconnectNow);
+}
+
+function leave(): void {
+  stopHealthCheck();
+  Object.assign(state, { current: null, disconnected: false, lastError: null });
+}

@@ -1,0 +1,63 @@
+import {
+  LAN_API_PREFIX,
+  LAN_API_VERSION,
+  LAN_FEATURES,
+  type LanHandshakeInfo,
+  type RemoteConnectParams,
+} from "@shared/api";
+import { AppError } from "@shared/errors";
+import { askHost, errorIn, isSuccess, membersOf, PROBE_LIMIT_MS } from "./host-client";
+
+/** What the user has typed, as it is used and saved. */
+export function normalizeAddress(params: RemoteConnectParams): RemoteConnectParams {
+  const baseUrl = params.baseUrl.trim().replace(/\/+$/, "");
+  if (!/^https?:\/\//.test(baseUrl)) {
+    throw new AppError("E_REMOTE_BAD_URL", "服务器地址需以 http:// 或 https:// 开头");
+  }
+  const token = params.token.trim();
+  if (!token) throw new AppError("E_REMOTE_BAD_TOKEN", "请输入连接令牌");
+  // No header can carry such a token, and the failure would be blamed on the network.
+  if (/[^ -~]/.test(token)) throw invalidToken();
+  return { baseUrl, token };
+}
+
+/** The host does not look at the token here: a wrong one is first refused by the pull. */
+export async function handshake(host: RemoteConnectParams, signal: AbortSignal): Promise<LanHandshakeInfo> {
+  const request = { query: { version: LAN_API_VERSION }, idleLimitMs: PROBE_LIMIT_MS, signal };
+  const response = await askHost(host, `${LAN_API_PREFIX}/handshake`, request).catch(() => {
+    throw new AppError("E_REMOTE_UNREACHABLE", "无法连接服务器（检查地址与网络）");
+  });
+
+  const body = await membersOf(response);
+  if (response.statusCode === 409) {
+    throw new AppError("E_VERSION_MISMATCH", errorIn(body)?.message ?? "API 版本不兼容，请升级客户端");
+  }
+  if (response.statusCode === 401) throw invalidToken();
+  if (!isSuccess(response) || typeof body.apiVersion !== "number") {
+    throw new AppError("E_REMOTE_BAD_SERVER", "对端不是有效的 Gravomi 服务");
+  }
+  return {
+    apiVersion: body.apiVersion,
+    appVersion: textOf(body.appVersion),
+    serverName: textOf(body.serverName),
+    features: Array.isArray(body.features) ? body.features.map(textOf) : [],
+    libraryRoot: textOf(body.libraryRoot),
+  };
+}
+
+export function assertFeatures({ features }: LanHandshakeInfo): void {
+  if (!features.includes(LAN_FEATURES.galleryRead)) {
+    throw new AppError("E_REMOTE_UNSUPPORTED", "服务端未开放图库只读能力（版本过旧？）");
+  }
+  if (!features.includes(LAN_FEATURES.snapshot)) {
+    throw new AppError("E_SNAPSHOT_UNSUPPORTED", "服务端不支持快照同步（请升级服务端）");
+  }
+}
+
+function invalidToken(): AppError {
+  return new AppError("E_UNAUTHORIZED", "连接令牌无效");
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}

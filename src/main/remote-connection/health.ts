@@ -1,0 +1,43 @@
+import { connectionState as state } from "@main/services/connection-state";
+import { LAN_API_PREFIX } from "@shared/api";
+import { askHost, isSuccess, PROBE_LIMIT_MS } from "./host-client";
+import { announceStatus } from "./status-events";
+
+const HEALTH_CHECK_INTERVAL_MS = 15_000;
+const HEALTH_CHECK_MAX_FAILURES = 3;
+
+let healthFailures = 0;
+let timer: NodeJS.Timeout | undefined;
+
+/** `onHostIsBack` is called whenever a lost host answers. */
+export function startHealthCheck(onHostIsBack: () => unknown): void {
+  stopHealthCheck();
+  healthFailures = 0;
+  timer = setInterval(() => checkHealth(onHostIsBack), HEALTH_CHECK_INTERVAL_MS).unref();
+}
+
+export function stopHealthCheck(): void {
+  clearInterval(timer);
+}
+
+/** A health check or a forwarded request got no answer. */
+export function countFailure(): void {
+  if (state.disconnected || ++healthFailures < HEALTH_CHECK_MAX_FAILURES) return;
+  state.disconnected = true;
+  state.lastError = "与主机失去连接（自动重连中…）";
+  announceStatus();
+}
+
+async function checkHealth(onHostIsBack: () => unknown): Promise<void> {
+  const host = state.current;
+  if (!host) return;
+  const isHealthy = await askHost(host, `${LAN_API_PREFIX}/health`, { idleLimitMs: PROBE_LIMIT_MS }).then(
+    (response) => isSuccess(response.resume()),
+    () => false,
+  );
+  if (state.current !== host) return;
+  if (!isHealthy) return countFailure();
+
+  healthFailures = 0;
+  if (state.disconnected) onHostIsBack();
+}

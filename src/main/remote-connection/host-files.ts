@@ -1,0 +1,83 @@
+// Files on their way from the host: to the pages, or into a folder of the user's choice.
+
+import { createWriteStream } from "node:fs";
+import type { IncomingMessage } from "node:http";
+import { join, posix, win32 } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { createFileAtomically, ensureFolder } from "@main/lib/files";
+import { getRemoteLibraryRoot, type RemoteConnection } from "@main/services/connection-state";
+import { isPathInside } from "@main/services/lan-path-guard";
+import { logWarn } from "@main/services/logger";
+import { LAN_API_PREFIX } from "@shared/api";
+import { errorMessage } from "@shared/errors";
+import { sanitizeFilename } from "@shared/filename";
+import type { IpcData } from "@shared/ipc";
+import { requireActive } from "./connection";
+import { askHost, isSuccess, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
+
+const PASSED_HEADERS = ["content-type", "content-length", "cache-control"] as const;
+
+/** The names from the host's library root down to the path, by the rules of the host's system; else null. */
+export function placeInHostLibrary(path: string): string[] | null {
+  const root = getRemoteLibraryRoot();
+  if (!root) return null;
+  const rules = root.startsWith("/") ? posix : win32;
+  if (!rules.isAbsolute(path) || !isPathInside(path, root, rules)) return null;
+  return rules.relative(root, path).split(rules.sep);
+}
+
+/** Null when the host does not deliver the file. */
+export async function forwardLibraryFile(absPath: string): Promise<Response | null> {
+  const host = requireActive();
+  try {
+    const file = await askForFile(host, absPath);
+    if (!isSuccess(file)) {
+      file.resume();
+      return null;
+    }
+
+    const headers = new Headers();
+    for (const name of PASSED_HEADERS) if (file.headers[name]) headers.set(name, file.headers[name]);
+    return new Response(Readable.toWeb(file) as ReadableStream, { headers });
+  } catch (error) {
+    logWarn("MAIN", `[remote] 图库文件拉取失败 ${absPath}: ${errorMessage(error)}`);
+    return null;
+  }
+}
+
+export async function downloadFiles(
+  paths: string[],
+  destDir: string,
+): Promise<IpcData<"remote:download-files">> {
+  const host = requireActive();
+  await ensureFolder(destDir);
+
+  const failed: string[] = [];
+  for (const path of paths) {
+    try {
+      await download(host, path, destDir);
+    } catch (error) {
+      logWarn("MAIN", `[remote] 文件下载失败 ${path}: ${errorMessage(error)}`);
+      failed.push(path);
+    }
+  }
+  return { downloaded: paths.length - failed.length, failed };
+}
+
+function download(host: RemoteConnection, path: string, destDir: string): Promise<void> {
+  // The host chose this name, and runs on either kind of system.
+  const name = sanitizeFilename(path.split(/[/\\]/).at(-1) ?? "");
+  return createFileAtomically(join(destDir, name), async (tempPath) => {
+    const file = await askForFile(host, path);
+    if (!isSuccess(file)) throw new Error(`HTTP ${file.resume().statusCode}`);
+    await pipeline(file, createWriteStream(tempPath));
+  });
+}
+
+function askForFile(host: RemoteConnection, path: string): Promise<IncomingMessage> {
+  return askHost(host, `${LAN_API_PREFIX}/files/raw`, {
+    query: { path },
+    idleLimitMs: TRANSFER_IDLE_LIMIT_MS,
+  });
+}

@@ -1,0 +1,96 @@
+// Fetching the host's library into memory. Nothing here changes this machine.
+
+import { json } from "node:stream/consumers";
+import { isRecord } from "@main/lib/is-record";
+import { parseInPieces } from "@main/lib/json-stream";
+import type { RemoteConnection } from "@main/services/connection-state";
+import { dbService, type SnapshotTablePayload } from "@main/services/db";
+import { logInfo, logWarn } from "@main/services/logger";
+import type { ImageVector } from "@main/services/vector";
+import { LAN_API_PREFIX, LAN_FEATURES, type VectorSnapshotPage } from "@shared/api";
+import { AppError } from "@shared/errors";
+import { askHost, type HostRequest, isSuccess, membersOf, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
+import { decodeVector, type LibraryData } from "./library-data";
+
+const SNAPSHOT_MAX_ATTEMPTS = 3;
+const VECTOR_PAGE_SIZE = 500;
+
+type Get = (part: string, query?: HostRequest["query"]) => ReturnType<typeof askHost>;
+
+export async function pullSnapshot(host: RemoteConnection, signal: AbortSignal): Promise<LibraryData> {
+  const get: Get = (part, query) =>
+    askHost(host, `${LAN_API_PREFIX}/snapshot/${part}`, {
+      query,
+      signal,
+      idleLimitMs: TRANSFER_IDLE_LIMIT_MS,
+    });
+
+  logInfo("MAIN", "[remote] 拉取快照中…");
+  const data = await fetchStableSnapshot(
+    get,
+    host.serverInfo.features.includes(LAN_FEATURES.snapshotGeneration),
+  );
+  const imageCount = data.tables.find(({ table }) => table === "images")?.rows?.length ?? 0;
+  logInfo("MAIN", `[remote] 快照就绪：${imageCount} 张图片，${data.vectors.length} 个向量`);
+  assertDimension(data.vectors);
+  return data;
+}
+
+/** Rows and vectors come in many requests, and fit together only if the library stood still meanwhile. */
+async function fetchStableSnapshot(get: Get, tellsGeneration: boolean): Promise<LibraryData> {
+  const generation = () => (tellsGeneration ? fetchGeneration(get) : null);
+  for (let attempt = 1; attempt <= SNAPSHOT_MAX_ATTEMPTS; attempt++) {
+    const before = await generation();
+    const data = { tables: await fetchDbSnapshot(get), vectors: await fetchAllVectors(get) };
+    const after = await generation();
+    if (before === null || after === null || before === after) return data;
+    logWarn("MAIN", `[remote] 主机库在拉取期间变更（代际 ${before} → ${after}），第 ${attempt} 次重试…`);
+  }
+  throw new AppError("E_SNAPSHOT_UNSTABLE", "主机图库持续变更，快照同步未稳定，请稍后重试");
+}
+
+async function fetchGeneration(get: Get): Promise<number | null> {
+  try {
+    const response = await get("version");
+    const { generation } = await membersOf(response);
+    return isSuccess(response) && typeof generation === "number" ? generation : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The database service tests the tables when it imports them. */
+async function fetchDbSnapshot(get: Get): Promise<SnapshotTablePayload[]> {
+  const response = await get("db");
+  if (!isSuccess(response)) {
+    throw new AppError("E_SNAPSHOT_DB", `拉取数据库快照失败（HTTP ${response.resume().statusCode}）`);
+  }
+  const snapshot = await parseInPieces(response.setEncoding("utf8"));
+  if (!isRecord(snapshot) || !Object.values(snapshot).every(isRecord)) {
+    throw new AppError("E_REMOTE_BAD_SERVER", "对端不是有效的 Gravomi 服务");
+  }
+  return Object.values(snapshot) as SnapshotTablePayload[];
+}
+
+async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
+  const vectors: ImageVector[] = [];
+  for (;;) {
+    const response = await get("vectors", { offset: vectors.length, limit: VECTOR_PAGE_SIZE });
+    if (!isSuccess(response)) {
+      throw new AppError("E_SNAPSHOT_VEC", `拉取向量快照失败（HTTP ${response.resume().statusCode}）`);
+    }
+    const { items, hasMore } = (await json(response)) as VectorSnapshotPage;
+    for (const item of items) vectors.push(decodeVector(item));
+    if (items.length === 0 || !hasMore) return vectors;
+  }
+}
+
+function assertDimension(vectors: ImageVector[]): void {
+  const dimension = dbService.vectorDimension();
+  const other = dimension && vectors.find(({ vec }) => vec.length !== dimension);
+  if (!other) return;
+  throw new AppError(
+    "E_SNAPSHOT_VEC",
+    `主机的向量维度（${other.vec.length}）与本机 embedding 维度（${dimension}）不一致，已取消同步，本机数据未改动；请让两端使用相同的嵌入模型。`,
+  );
+}

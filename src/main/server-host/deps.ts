@@ -1,0 +1,66 @@
+import { randomUUID } from "node:crypto";
+import { stageRoot } from "@main/modules/import";
+import { dbService } from "@main/services/db";
+import { configureLanPathGuard, withLanPathGuard } from "@main/services/lan-path-guard";
+import { libraryService } from "@main/services/library";
+import { getLibraryGeneration } from "@main/services/library-generation";
+import { describeError, logError, logWarn } from "@main/services/logger";
+import { settingsService } from "@main/services/settings";
+import { vectorStore } from "@main/services/vector";
+import type { ServerAppDeps } from "@server/index";
+import { SETTING_KEYS } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
+import { shell } from "@shell/index";
+import { listStageFiles, resolveLibraryFile, writeStageFile } from "./files";
+import { invokeHandlers } from "./handlers";
+
+configureLanPathGuard(() => {
+  const roots = [stageRoot(), shell.info.tempDir, shell.info.userDataDir, getLibraryRoot()];
+  return roots.filter((root) => root !== null);
+});
+
+export function serverAppDeps(): ServerAppDeps {
+  return {
+    appVersion: shell.info.version,
+    getToken: tokenIfAny,
+    getLibraryRoot,
+    resolveLibraryFile,
+    invokeHandlers: withLanPathGuard(invokeHandlers()),
+    writeStageFile,
+    listStageFiles,
+    exportDbSnapshot: () => dbService.exportSnapshot(),
+    getDataGeneration: getLibraryGeneration,
+    exportVectorPage: (offset, limit) => ({
+      items: vectorStore.exportPage(offset, limit),
+      total: vectorStore.count(),
+    }),
+    onInvokeError(channel, error) {
+      const { message, stack } = describeError(error);
+      logError("MAIN", `[lan-server] 远程调用 ${channel} 失败: ${message}`, stack);
+    },
+    onUploadError(operation, error) {
+      logWarn("MAIN", `[lan-server] staging ${operation} 失败: ${errorMessage(error)}`);
+    },
+  };
+}
+
+/** Made on first use and then kept, so that partners need to be given it only once. */
+export function getToken(): string {
+  const stored = settingsService.getSecret(SETTING_KEYS.serverModeToken);
+  if (stored) return stored;
+  const token = randomUUID().replaceAll("-", "");
+  settingsService.setSecret(SETTING_KEYS.serverModeToken, token);
+  return token;
+}
+
+function tokenIfAny(): string | null {
+  try {
+    return getToken();
+  } catch {
+    return null;
+  }
+}
+
+function getLibraryRoot(): string | null {
+  return libraryService.isConfigured() ? libraryService.root() : null;
+}

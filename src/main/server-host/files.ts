@@ -1,0 +1,86 @@
+// Which of this machine's files a partner may fetch, and where its uploads go.
+
+import { statSync } from "node:fs";
+import { readdir, rm, stat, writeFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import {
+  dedupeFilename,
+  FilenameSet,
+  isSharedTempPath,
+  noteSourceName,
+  resumeStageSession,
+  validateStageFilename,
+} from "@main/modules/import";
+import { libraryService } from "@main/services/library";
+import { thumbnailService } from "@main/services/thumbnail";
+import { AppError, errorCode } from "@shared/errors";
+import { sanitizeFilename } from "@shared/filename";
+import type { StagedFile } from "@shared/types";
+import { shell } from "@shell/index";
+
+export function resolveLibraryFile(absPath: string): string | null {
+  // Normalised once, so that the file that is read is the one that was judged.
+  const path = resolve(absPath);
+  if (mayBeSent(path)) return path;
+  const legacyPath = thumbnailService.legacyThumbPath(path);
+  return legacyPath && mayBeSent(legacyPath) ? legacyPath : null;
+}
+
+export async function writeStageFile(
+  stageDir: string,
+  filename: string,
+  bytes: Buffer,
+  allowedExtensions?: readonly string[],
+): Promise<{ path: string; sizeBytes: number }> {
+  await resumeStageSession(stageDir);
+  const sentName = filename.split(/[/\\]/).at(-1) ?? "";
+  const reason = validateStageFilename(sentName, bytes.length, allowedExtensions);
+  if (reason) throw new AppError("E_UPLOAD_REJECTED", reason);
+
+  // A Mac's names may hold what Windows refuses, or takes for a device or a hidden stream.
+  const name = shell.info.platform === "win32" ? sanitizeFilename(sentName) : sentName;
+  const path = await writeUnderFreeName(resolve(stageDir), name, bytes);
+  if (name !== sentName) noteSourceName(path, sentName);
+  return { path, sizeBytes: bytes.length };
+}
+
+export async function listStageFiles(stageDir: string): Promise<StagedFile[]> {
+  await resumeStageSession(stageDir);
+  const folder = resolve(stageDir);
+  const files: StagedFile[] = [];
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    const stats = entry.isFile() && (await stat(join(folder, entry.name)).catch(() => null));
+    if (stats) files.push({ filename: entry.name, sizeBytes: stats.size });
+  }
+  return files;
+}
+
+function mayBeSent(path: string): boolean {
+  const isInLibrary = libraryService.isConfigured() && libraryService.isInsideLibrary(path);
+  if (!isInLibrary && !isSharedTempPath(path)) return false;
+  try {
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
+
+/** The disk says which names are taken, so that two uploads at once cannot pick the same one. */
+async function writeUnderFreeName(folder: string, name: string, bytes: Buffer): Promise<string> {
+  const taken = new FilenameSet();
+  for (;;) {
+    const candidate = dedupeFilename(name, taken);
+    const path = join(folder, candidate);
+    try {
+      await writeFile(path, bytes, { flag: "wx" });
+      return path;
+    } catch (error) {
+      if (errorCode(error) !== "EEXIST") {
+        // The import would take half a picture for a design.
+        await rm(path, { force: true }).catch(() => {});
+        throw error;
+      }
+      taken.add(candidate);
+    }
+  }
+}

@@ -1,0 +1,1 @@
+export { applyServerModeSettings, getServerStatus, stopServer } from "./lifecycle";
