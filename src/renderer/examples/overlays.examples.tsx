@@ -2,6 +2,7 @@ import { TopBar } from "@renderer/components/top-bar";
 import {
   Button,
   ConfirmDialog,
+  ContextMenu,
   Dialog,
   Drawer,
   FullWindowLayer,
@@ -13,7 +14,7 @@ import {
   Tooltip,
 } from "@renderer/components/ui";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
-import { Ellipsis } from "lucide-react";
+import { Ellipsis, Pencil } from "lucide-react";
 import { useState } from "react";
 import { Example, type ExampleFamily } from "./example";
 
@@ -60,12 +61,15 @@ function Examples() {
           <Review />
         </FullWindowLayer>
       </Example>
-      <Example name="Menu, MenuItem, Popover">
+      <Example name="Menu, MenuItem, ContextMenu, Popover">
         <Menu trigger={<IconButton icon={Ellipsis} label="更多操作" />}>
           <MenuItem>重命名</MenuItem>
           <MenuItem disabled>合并到…</MenuItem>
           <MenuItem danger>删除</MenuItem>
         </Menu>
+        <ContextMenu items={[{ icon: Pencil, label: "编辑", onSelect() {} }]}>
+          <Button>右键点击</Button>
+        </ContextMenu>
         <Popover trigger={<Button>被跳过的文件</Button>} className="p-3 text-xs">
           notes.txt（格式不支持）
         </Popover>

@@ -12,6 +12,11 @@ interface PictureLook {
   className?: string;
 }
 
+interface PictureProps extends Partial<Thumbnail>, PictureLook {
+  /** For a thumbnail that may not have been made: without it no design is lost, and the placeholder shows. */
+  optional?: boolean;
+}
+
 /** A picture, whole, on a checkerboard. An address that cannot be loaded counts as a missing file. */
 export function Picture({
   src,
@@ -19,14 +24,16 @@ export function Picture({
   unreadable,
   alt = "",
   placeholder = "加载中…",
+  optional = false,
   className,
-}: Partial<Thumbnail> & PictureLook) {
+}: PictureProps) {
   const [failedSrc, setFailedSrc] = useState<string>();
 
   function content() {
-    if (missing || (src && src === failedSrc)) return <MissingThumb />;
+    const hasFailed = !!src && src === failedSrc;
+    if (missing || (hasFailed && !optional)) return <MissingThumb />;
     if (unreadable) return <UnreadableThumb />;
-    if (!src) return <span className="animate-late-in">{placeholder}</span>;
+    if (!src || hasFailed) return <span className="animate-late-in">{placeholder}</span>;
     return (
       <img
         src={src}

@@ -5,7 +5,7 @@ import { ImageOff, Plus, X } from "lucide-react";
 import { useRef, useState } from "react";
 
 /** `src` is empty without a cover, while it loads, and when its file cannot be shown. */
-function useCoverImage(path: string | null | undefined) {
+export function useCoverImage(path: string | null | undefined) {
   const libraryRoot = useSettingsStore((state) => state.settings?.libraryRoot);
   const src = useCoverSrc(path, libraryRoot);
   const [brokenSrc, setBrokenSrc] = useState("");

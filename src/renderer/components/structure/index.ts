@@ -1,7 +1,7 @@
 // Choosing and creating stores, categories and groups.
 
 export { CategoryCreatePanel } from "./category-create-panel";
-export { CoverPicker } from "./cover-picker";
+export { CoverPicker, useCoverImage } from "./cover-picker";
 export { CodeInput, CodePreview, NumberField } from "./fields";
 export { GroupCreatePanel } from "./group-create-panel";
 export { codeError, nextCodeSuggestion, parseSize } from "./rules";

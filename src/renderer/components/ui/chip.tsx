@@ -19,11 +19,20 @@ export function ToggleChip({ pressed, className, ...props }: ButtonProps & { pre
 interface RemovableChipProps extends ComponentProps<"span"> {
   /** What the cross does, such as "移除标签 小狗". */
   removeLabel: string;
+  /** The hover text of the cross, where it has more to say than `removeLabel`. */
+  removeTitle?: string;
   /** Without it there is no cross. */
   onRemove?: () => void;
 }
 
-export function RemovableChip({ removeLabel, onRemove, className, children, ...props }: RemovableChipProps) {
+export function RemovableChip({
+  removeLabel,
+  removeTitle,
+  onRemove,
+  className,
+  children,
+  ...props
+}: RemovableChipProps) {
   return (
     <span
       className={clsx(
@@ -37,7 +46,7 @@ export function RemovableChip({ removeLabel, onRemove, className, children, ...p
         <button
           type="button"
           aria-label={removeLabel}
-          title={removeLabel}
+          title={removeTitle ?? removeLabel}
           className="-mr-2 ml-0.5 shrink-0 rounded-full p-1 text-gray-400 hover:bg-selected hover:text-gray-100 focus-visible:outline-offset-0"
           onClick={() => onRemove()}
         >

@@ -8,7 +8,7 @@ export { Dialog, Drawer, FullWindowLayer } from "./dialog";
 export { FieldLabel, Select, TextArea, TextField } from "./field";
 export { FormButtons, InlineForm } from "./inline-form";
 export { ListPlaceholder } from "./list-placeholder";
-export { Menu, MenuItem } from "./menu";
+export { ContextMenu, Menu, MenuItem } from "./menu";
 export { Notice, type NoticeTone } from "./notice";
 export { Pager } from "./pager";
 export { Popover } from "./popover";

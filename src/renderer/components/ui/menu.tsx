@@ -1,7 +1,11 @@
+import type { IconComponent } from "@renderer/components/icons";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { clsx } from "clsx";
-import { DropdownMenu } from "radix-ui";
+import { DropdownMenu, ContextMenu as Primitive } from "radix-ui";
 import { createContext, type ReactElement, type RefObject, useContext, useRef, useState } from "react";
+
+const LIST = "floating z-150 min-w-32 animate-fade-in p-1";
+const ITEM = "flex h-8 cursor-pointer items-center gap-2 rounded px-2 outline-none select-none";
 
 const ChosenAction = createContext<RefObject<(() => void) | undefined>>({ current: undefined });
 
@@ -29,7 +33,7 @@ export function Menu({
           sideOffset={4}
           collisionPadding={8}
           hideWhenDetached
-          className="floating z-150 min-w-32 animate-fade-in p-1"
+          className={LIST}
           onCloseAutoFocus={runChosenAction}
           {...props}
         >
@@ -51,7 +55,7 @@ export function MenuItem({ danger, onSelect, ...props }: MenuItemProps) {
   return (
     <DropdownMenu.Item
       className={clsx(
-        "flex h-8 cursor-pointer items-center gap-2 rounded px-2 outline-none select-none",
+        ITEM,
         "data-disabled:cursor-default data-disabled:opacity-45",
         danger ? "text-danger data-highlighted:bg-danger/10" : "data-highlighted:bg-selected",
       )}
@@ -60,5 +64,36 @@ export function MenuItem({ danger, onSelect, ...props }: MenuItemProps) {
       }}
       {...props}
     />
+  );
+}
+
+interface ContextMenuProps {
+  items: { icon: IconComponent; label: string; onSelect: () => void }[];
+  /** What is right-clicked. */
+  children: ReactElement;
+}
+
+export function ContextMenu({ items, children }: ContextMenuProps) {
+  const isPageVisible = usePageVisible();
+  return (
+    <Primitive.Root modal={false}>
+      <Primitive.Trigger asChild>{children}</Primitive.Trigger>
+      {isPageVisible && (
+        <Primitive.Portal>
+          <Primitive.Content collisionPadding={8} className={LIST}>
+            {items.map(({ icon: Icon, label, onSelect }) => (
+              <Primitive.Item
+                key={label}
+                className={clsx(ITEM, "data-highlighted:bg-selected")}
+                onSelect={onSelect}
+              >
+                <Icon className="size-3.5" />
+                {label}
+              </Primitive.Item>
+            ))}
+          </Primitive.Content>
+        </Primitive.Portal>
+      )}
+    </Primitive.Root>
   );
 }
