@@ -1,5 +1,7 @@
 import type { AppModuleDefinition } from "@shared/module";
+import { galleryModule } from "./gallery";
 import { homeModule } from "./home";
+import { importModule } from "./import";
 import { labelsModule } from "./labels";
 import { moduleRegistry } from "./registry";
 
@@ -8,7 +10,7 @@ import { moduleRegistry } from "./registry";
  * It follows a seller's work: home, dedupe, infringement, convert, removebg, superres, compress, gallery,
  * labels, import.
  */
-const MODULES: AppModuleDefinition[] = [homeModule, labelsModule];
+const MODULES: AppModuleDefinition[] = [homeModule, galleryModule, labelsModule, importModule];
 
 for (const definition of MODULES) moduleRegistry.register(definition);
 

@@ -7,6 +7,7 @@ import {
   useNavigationStore,
 } from "@renderer/lib/navigation/navigation";
 import { watchConnection } from "@renderer/lib/requests/partner-mode";
+import { useImportWorkbench } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
@@ -181,6 +182,26 @@ describe("the sidebar", () => {
     expect(api.sent("app:open-external")).toEqual([request, request]);
   });
 });
+
+it.each([
+  [remoteStatus("local"), true],
+  [remoteStatus("remote", ["write.import"]), true],
+  [remoteStatus("remote"), false],
+])(
+  "leads the import's address to the gallery, and opens the workbench if it may (%#)",
+  async (status, open) => {
+    await openWindow("#/convert");
+    await setStatus(status);
+
+    await setAddress("#/import");
+
+    expect([visiblePage(), location.hash, useImportWorkbench.getState().open]).toEqual([
+      "gallery",
+      "#/gallery",
+      open,
+    ]);
+  },
+);
 
 describe("on a partner machine", () => {
   it.each([

@@ -1,4 +1,5 @@
 import { installFakeApi } from "@kit/fake-api";
+import { useImportWorkbench } from "@renderer/modules/import";
 import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { newRunningTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -28,4 +29,11 @@ it("spares a page with unsaved work or a running task of its own", () => {
 
   const pages = ["home", "gallery", "dedupe", "convert"] as const;
   expect(pages.filter(isPageDirty)).toEqual(["gallery", "convert"]);
+});
+
+it("spares the gallery while it holds an import's draft", () => {
+  installFakeApi();
+  useImportWorkbench.getState().setItems([{ path: "/in/a.png", filename: "a.png", sizeBytes: 1 }]);
+
+  expect([isPageDirty("gallery"), isPageDirty("labels")]).toEqual([true, false]);
 });

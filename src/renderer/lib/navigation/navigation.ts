@@ -1,8 +1,10 @@
 // The window's address decides the page. Pages navigate by setting it to "#/" and a module id; a query
 // after that is the page's own business.
 
+import { useImportWorkbench } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { useActivePageStore } from "@renderer/stores/active-page-store";
+import { canRemoteImport } from "@renderer/stores/remote-store";
 import type { ModuleId } from "@shared/module";
 import { create } from "zustand";
 import { isPageDirty, MAX_KEEP_ALIVE, selectKeepAlive } from "./keep-alive";
@@ -87,10 +89,18 @@ function askGuard(target: Route): "blocked" | "free" {
   return "blocked";
 }
 
-function showRoute(route: Route): void {
+function showRoute(target: Route): void {
+  const route = target === "import" ? redirectToWorkbench() : target;
   useActivePageStore.getState().setActiveRoute(route);
   useNavigationStore.setState(({ keptPages }) => ({
     route,
     keptPages: selectKeepAlive(keptPages, route, MAX_KEEP_ALIVE, isPageDirty),
   }));
+}
+
+/** The workbench is a layer of the gallery. Its address is replaced, or going back would lead here again. */
+function redirectToWorkbench(): Route {
+  history.replaceState(null, "", "#/gallery");
+  if (canRemoteImport()) useImportWorkbench.getState().setOpen(true);
+  return "gallery";
 }

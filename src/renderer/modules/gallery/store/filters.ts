@@ -82,6 +82,12 @@ export function scopeQuery({ storeId, categoryId, groupId }: GalleryNav) {
   };
 }
 
+/** The three ids of a group; nothing above one. */
+export function groupScope({ storeId, categoryId, groupId }: GalleryNav) {
+  if (storeId === null || categoryId === null || groupId === null) return undefined;
+  return { storeId, categoryId, groupId };
+}
+
 export function statusAndTimeQuery({ availability, importedFrom, importedTo }: FilterSnapshot) {
   return {
     unavailable: availability === "all" ? undefined : availability === "unavailable",

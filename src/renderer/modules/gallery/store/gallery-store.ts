@@ -6,6 +6,7 @@ import { isPartnerMachine, onLibraryChange } from "@renderer/stores/remote-store
 import { toastFailure } from "@renderer/stores/toast-store";
 import type { ArchiveLevel, ImageListItem, ImageSortKey, Page, ScopeFacet, SortOrder } from "@shared/types";
 import { create } from "zustand";
+import { shallow } from "zustand/shallow";
 import {
   ALL_STORES,
   type Availability,
@@ -141,6 +142,13 @@ onLibraryChange(() => {
 export function refreshGallery(): Promise<void> {
   useGalleryStore.getState().bump();
   return loadImages();
+}
+
+/** Calls `listener` when the store, the category or the group changes. Returns the function that stops it. */
+export function onPlaceChange(listener: () => void): () => void {
+  return useGalleryStore.subscribe(({ nav }, previous) => {
+    if (!shallow(nav, previous.nav)) listener();
+  });
 }
 
 export function pageCount(total: number, pageSize: number): number {

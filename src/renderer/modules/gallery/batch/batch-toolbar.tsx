@@ -1,0 +1,98 @@
+import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
+import type { ImageListItem } from "@shared/types";
+import { X } from "lucide-react";
+import { TRASH_HINT } from "../image-changes";
+import type { BatchOps } from "./use-batch-ops";
+import type { Selection } from "./use-selection";
+
+interface BatchToolbarProps {
+  /** Of the grid below it. */
+  pageItems: ImageListItem[];
+  selection: Selection;
+  ops: BatchOps;
+}
+
+export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
+  const isEmpty = ops.ids.length === 0;
+
+  return (
+    <div
+      role="toolbar"
+      aria-label="批量操作"
+      className="floating absolute inset-x-4 bottom-4 z-10 mx-auto flex w-fit animate-rise-in flex-wrap items-center justify-center gap-1.5 rounded-xl py-2 pr-2 pl-3"
+    >
+      <span className="text-xs font-medium text-accent tabular-nums">已选 {ops.ids.length} 张</span>
+      <SelectAll pageItems={pageItems} selection={selection} />
+      <Separator />
+      <Action
+        hint="给已勾选的图片打标签（手动打标，同时作为 AI 打标的示例）"
+        disabled={isEmpty}
+        onClick={() => ops.setDialog("label")}
+      >
+        打标签
+      </Action>
+      <Action
+        hint="按货号导出所选图片的副本文件（不删除图库原图）"
+        disabled={isEmpty}
+        onClick={ops.doExportSelected}
+      >
+        导出所选
+      </Action>
+      <Action
+        hint="复用到其他店铺：只建引用不复制文件，目标店生成新货号"
+        disabled={isEmpty}
+        onClick={() => ops.setDialog("reuse")}
+      >
+        复用到…
+      </Action>
+      <Separator />
+      <Action
+        hint="标记下架：图库中半透明显示，不删除文件，随时可恢复上架"
+        disabled={isEmpty}
+        onClick={() => ops.setDialog("unavailable")}
+      >
+        标记下架
+      </Action>
+      <Action
+        variant="danger"
+        hint={`删除所选图片：归档文件移入回收站${TRASH_HINT}，使用记录保留`}
+        disabled={isEmpty || ops.batchDeleting}
+        onClick={() => ops.setDialog("delete")}
+      >
+        {ops.batchDeleting ? "删除中…" : "删除"}
+      </Action>
+      <Separator />
+      <IconButton icon={X} label="退出批量管理（Esc）" onClick={selection.exit} />
+    </div>
+  );
+}
+
+function SelectAll({ pageItems, selection }: Omit<BatchToolbarProps, "ops">) {
+  const ids = pageItems.map(({ id }) => id);
+  const isAllTicked = ids.length > 0 && ids.every((id) => selection.selectedIds.has(id));
+  const hint = isAllTicked
+    ? `取消选择本页全部 ${ids.length} 张（其它页已选保留）`
+    : `选择本页全部 ${ids.length} 张（不含其它页）`;
+
+  return (
+    <Action
+      variant="ghost"
+      hint={hint}
+      onClick={() => (isAllTicked ? selection.deselect : selection.selectOnly)(ids)}
+    >
+      {isAllTicked ? "取消全选" : "全选本页"}
+    </Action>
+  );
+}
+
+function Action({ hint, ...props }: ButtonProps & { hint: string }) {
+  return (
+    <Tooltip text={hint}>
+      <Button size="sm" {...props} />
+    </Tooltip>
+  );
+}
+
+function Separator() {
+  return <span aria-hidden className="mx-0.5 h-4 w-px bg-gray-700" />;
+}

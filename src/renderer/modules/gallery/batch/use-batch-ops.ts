@@ -1,0 +1,59 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { useMemo, useState } from "react";
+import { exportCopies, reportExport } from "../export-copies";
+import { type OnImagesChanged, TRASH_HINT } from "../image-changes";
+import { groupScope } from "../store/filters";
+import { useGalleryStore } from "../store/gallery-store";
+import type { Selection } from "./use-selection";
+
+export type BatchDialog = "label" | "reuse" | "unavailable" | "delete";
+export type BatchOps = ReturnType<typeof useGalleryBatchOps>;
+
+/** Labelling, exporting and reusing leave the selection for the next action; the other two end it. */
+export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChanged) {
+  const [dialog, setDialog] = useState<BatchDialog | null>(null);
+  const [batchDeleting, setBatchDeleting] = useState(false);
+  const ids = useMemo(() => [...selection.selectedIds], [selection.selectedIds]);
+
+  const doExportSelected = () =>
+    attempt(async () => {
+      const title = `导出已选的 ${ids.length} 张图片（按货号命名）…`;
+      // Inside a group a reused image leaves under its item code there; elsewhere under its archive name.
+      const images = { ids, scope: groupScope(useGalleryStore.getState().nav) };
+      const outcome = await exportCopies({ images, title, folderSetting: "lastGalleryExportDir" });
+      if (outcome) reportExport(outcome, "文件缺失");
+    });
+
+  async function doBatchUnavailable(): Promise<void> {
+    setDialog(null);
+    await attempt(async () => {
+      await invoke("images:set-unavailable", { ids, unavailable: true });
+      toastSuccess(`已标记 ${ids.length} 张图片不可用`);
+      selection.exit();
+      onChanged(ids, { unavailable: 1 });
+    });
+  }
+
+  async function doBatchDelete(): Promise<void> {
+    setDialog(null);
+    setBatchDeleting(true);
+    await attempt(async () => {
+      const { deleted, skipped } = await invoke("images:delete", { ids });
+      reportDeletion(deleted, skipped.length);
+      if (deleted > 0) selection.exit();
+      const goneIds = ids.filter((id) => !skipped.includes(id));
+      onChanged(goneIds, null);
+    });
+    setBatchDeleting(false);
+  }
+
+  return { ids, dialog, setDialog, batchDeleting, doExportSelected, doBatchUnavailable, doBatchDelete };
+}
+
+function reportDeletion(deleted: number, skipped: number): void {
+  if (deleted > 0) toastSuccess(`已删除 ${deleted} 张图片，原文件已移入回收站${TRASH_HINT}`);
+  if (skipped > 0) toastError(`${skipped} 张图片未删除：文件无法移入回收站，可能正被其他程序占用`);
+  else if (deleted === 0) toastError("没有删除任何图片：所选图片已不在图库中");
+}

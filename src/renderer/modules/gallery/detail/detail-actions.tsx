@@ -1,0 +1,79 @@
+import { Button, ConfirmDialog } from "@renderer/components/ui";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import type { ImageDetail } from "@shared/types";
+import { TRASH_HINT } from "../image-changes";
+import type { Write } from "./use-detail";
+import { useDetailActions } from "./use-detail-actions";
+
+interface DetailActionsProps {
+  detail: ImageDetail;
+  write: Write;
+  onDeleted: () => void;
+}
+
+export function DetailActions({ detail, write, onDeleted }: DetailActionsProps) {
+  const actions = useDetailActions(detail, write, onDeleted);
+  const { question, ask } = actions;
+  const onHostOnly = useIsPartnerMachine() && { disabled: true, title: "协作模式下请在主机上操作" };
+  const onCancel = () => ask(null);
+
+  return (
+    <div className="flex flex-wrap gap-2 border-t pt-4">
+      <Button size="sm" onClick={actions.reveal}>
+        在文件夹中打开
+      </Button>
+      <Button
+        size="sm"
+        title="选择新图片替换文件（保留货号），并重新生成向量与缩略图"
+        disabled={actions.replacement.isPending}
+        onClick={actions.pickReplacement}
+        {...onHostOnly}
+      >
+        替换图片
+      </Button>
+      <Button size="sm" onClick={actions.exportCopy}>
+        导出副本
+      </Button>
+      <Button
+        size="sm"
+        title="在图库中把该图片显示为半透明，表示已下架（不删除文件，随时恢复上架）"
+        onClick={detail.unavailable ? actions.availability.start : () => ask({ about: "unavailable" })}
+        {...onHostOnly}
+      >
+        {detail.unavailable ? "恢复上架" : "标记下架"}
+      </Button>
+      <Button size="sm" className="text-danger" onClick={() => ask({ about: "delete" })} {...onHostOnly}>
+        删除
+      </Button>
+
+      <ConfirmDialog
+        open={question?.about === "replace"}
+        title="替换图片"
+        confirmText="替换"
+        onConfirm={actions.replacement.start}
+        onCancel={onCancel}
+      >
+        {`替换后新图片将成为当前图片；原文件将移入回收站${TRASH_HINT}，不会彻底删除。确认替换？`}
+      </ConfirmDialog>
+      <ConfirmDialog
+        open={question?.about === "unavailable"}
+        title="标记下架"
+        confirmText="标记下架"
+        onConfirm={actions.availability.start}
+        onCancel={onCancel}
+      >
+        下架后该图片在图库中会以半透明显示，表示暂不对外使用（如已停售）。不会删除文件，货号与归属保留，随时可点「恢复上架」撤销。确认下架？
+      </ConfirmDialog>
+      <ConfirmDialog
+        open={question?.about === "delete"}
+        danger
+        title="删除图片"
+        confirmText="删除"
+        onConfirm={actions.deletion.start}
+        onCancel={onCancel}
+      >
+        {`这张图片的归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除，使用记录保留。确认删除？`}
+      </ConfirmDialog>
+    </div>
+  );
+}

@@ -1,0 +1,80 @@
+import { CopyButton, IconButton, Loading } from "@renderer/components/ui";
+import type { LabelWithCount } from "@shared/types";
+import { clsx } from "clsx";
+import { X } from "lucide-react";
+import { useState } from "react";
+import type { OnImagesChanged } from "../image-changes";
+import { DetailActions } from "./detail-actions";
+import { DetailFacts } from "./detail-facts";
+import { DetailHistory } from "./detail-history";
+import { DetailLabels } from "./detail-labels";
+import { DetailPreview } from "./detail-preview";
+import { MetaFields } from "./meta-fields";
+import { useImageDetail } from "./use-detail";
+import { useDetailWidth } from "./use-detail-width";
+
+interface ImageDetailPanelProps {
+  imageId: number;
+  libraryLabels: LabelWithCount[];
+  onChanged: OnImagesChanged;
+  onClose: () => void;
+}
+
+/** The column at the right of the page that shows and edits one image. */
+export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }: ImageDetailPanelProps) {
+  const { widthStyle, startDetailResize } = useDetailWidth();
+  const { detail, write } = useImageDetail(imageId, onChanged, onClose);
+  // It stays from one image to the next, so that one name can be tried on several.
+  const [labelQuery, setLabelQuery] = useState("");
+  // The last image stays in sight, whole and under its own code, but takes no input meant for the next.
+  const isStale = detail?.id !== imageId;
+
+  return (
+    <aside aria-label="图片详情" className="relative flex shrink-0 flex-col border-l" style={widthStyle}>
+      <div
+        aria-hidden
+        title="拖动可调节面板宽度"
+        className="group absolute inset-y-0 -left-1 z-10 flex w-2 cursor-col-resize items-center justify-center"
+        onMouseDown={startDetailResize}
+      >
+        <span className="h-10 w-1 rounded-full bg-gray-700 transition-colors group-hover:bg-accent" />
+      </div>
+      <header className="flex h-12 shrink-0 items-center gap-2 border-b pr-2 pl-4">
+        <span className="shrink-0 text-xs text-gray-500">货号</span>
+        <h2 title={detail?.name} className="truncate font-mono font-semibold">
+          {detail?.name}
+        </h2>
+        {detail && (
+          <CopyButton text={detail.name} label="复制货号（上传平台 / 对账用）" confirmation="已复制" />
+        )}
+        <IconButton icon={X} label="关闭" className="ml-auto" onClick={onClose} />
+      </header>
+      {detail ? (
+        <div
+          inert={isStale}
+          className={clsx(
+            "overflow-y-scroll py-4 pr-1.5 pl-4",
+            isStale && "opacity-50 transition-opacity delay-200",
+          )}
+        >
+          <div key={detail.id} className="flex flex-col gap-5">
+            <DetailPreview detail={detail} />
+            <DetailLabels
+              detail={detail}
+              libraryLabels={libraryLabels}
+              query={labelQuery}
+              onQueryChange={setLabelQuery}
+              write={write}
+            />
+            <DetailFacts detail={detail} />
+            <MetaFields detail={detail} write={write} />
+            <DetailHistory detail={detail} />
+            <DetailActions detail={detail} write={write} onDeleted={() => onChanged([detail.id], null)} />
+          </div>
+        </div>
+      ) : (
+        <Loading />
+      )}
+    </aside>
+  );
+}

@@ -1,0 +1,18 @@
+// Metadata that has been typed but not saved. A save is refused while an import runs, and by then the user may
+// have opened another image; the text waits here until its image is opened again.
+
+import { onLibraryChange } from "@renderer/stores/remote-store";
+import type { ImageMeta } from "@shared/types";
+import { create } from "zustand";
+
+const useMetaDrafts = create<Record<string, string | undefined>>(() => ({}));
+
+onLibraryChange(() => useMetaDrafts.setState({}, true));
+
+/** A field is under edit for as long as it has a draft. */
+export function useMetaDraft(imageId: number, field: keyof ImageMeta) {
+  const key = `${imageId} ${field}`;
+  const draft = useMetaDrafts((drafts) => drafts[key]);
+  const setDraft = (text: string | undefined) => useMetaDrafts.setState({ [key]: text });
+  return [draft, setDraft] as const;
+}

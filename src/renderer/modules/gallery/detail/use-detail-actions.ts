@@ -1,0 +1,71 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { usePending } from "@renderer/lib/requests/use-pending";
+import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import type { ImageDetail } from "@shared/types";
+import { useState } from "react";
+import { type ExportOutcome, exportCopies } from "../export-copies";
+import { TRASH_HINT } from "../image-changes";
+import type { Write } from "./use-detail";
+
+type Question = { about: "replace"; filePath: string } | { about: "unavailable" } | { about: "delete" };
+
+/** `question` is the confirmation that is open. Those of taking down and deleting stay open after a refusal. */
+export function useDetailActions(
+  { id, name, unavailable }: ImageDetail,
+  write: Write,
+  onDeleted: () => void,
+) {
+  const [question, ask] = useState<Question | null>(null);
+
+  const reveal = () => attempt(() => invoke("images:reveal", { id }));
+
+  const exportCopy = () =>
+    attempt(async () => {
+      const title = `导出 ${name}.* 到…`;
+      const outcome = await exportCopies({
+        images: { ids: [id] },
+        title,
+        folderSetting: "lastGalleryExportDir",
+      });
+      if (outcome?.copied) toastSuccess(`已导出到：${outcome.folder}`);
+      else if (outcome) toastError(describeFailedExport(outcome));
+    });
+
+  const pickReplacement = () =>
+    attempt(async () => {
+      const filePath = await invoke("dialog:pick-image", { title: "选择替换图片" });
+      if (filePath) ask({ about: "replace", filePath });
+    });
+
+  const replacement = usePending(async () => {
+    if (question?.about !== "replace") return;
+    ask(null);
+    const isReplaced = await write(() => invoke("images:replace", { id, filePath: question.filePath }));
+    if (isReplaced) toastSuccess("图片已替换，原文件已移入回收站");
+  });
+
+  const availability = usePending(async () => {
+    if (await write(() => invoke("images:set-unavailable", { ids: [id], unavailable: !unavailable })))
+      ask(null);
+  });
+
+  const deletion = usePending(() =>
+    attempt(async () => {
+      const { deleted, skipped } = await invoke("images:delete", { ids: [id] });
+      if (skipped.length > 0) return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用");
+      if (deleted > 0) toastSuccess(`图片记录已删除，原文件已移入回收站${TRASH_HINT}`);
+      else toastError("图片不存在");
+      ask(null);
+      onDeleted();
+    }),
+  );
+
+  return { question, ask, reveal, exportCopy, pickReplacement, replacement, availability, deletion };
+}
+
+function describeFailedExport({ notFound, notFetched }: ExportOutcome): string {
+  if (notFetched > 0) return "从主机取回导出文件失败";
+  return isPartnerMachine() ? "导出失败（主机上未找到文件）" : `导出失败（${notFound[0] ?? "未知原因"}）`;
+}

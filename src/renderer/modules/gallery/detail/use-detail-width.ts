@@ -1,0 +1,51 @@
+import { useStoredPreference } from "@renderer/lib/hooks/use-stored-preference";
+import { type MouseEvent as ReactMouseEvent, useState } from "react";
+
+const DETAIL_DEFAULT_W = 380;
+const DETAIL_MIN_W = 320;
+/** What the list beside the column keeps. */
+const LIST_MIN_W = 480;
+
+/** The column's width, dragged by a handle that is the column's child and remembered between starts. */
+export function useDetailWidth() {
+  const [storedPx, storeWidth] = useStoredPreference("gallery.detailWidth", parseWidth);
+  const [draggedPx, setDraggedPx] = useState<number>();
+
+  function startDetailResize(press: ReactMouseEvent<HTMLElement>): void {
+    press.preventDefault();
+    const column = press.currentTarget.parentElement;
+    // From the width on the screen, which a small window holds below the stored one.
+    const startPx = column?.offsetWidth || storedPx;
+    const maxPx = (column?.parentElement?.offsetWidth || window.innerWidth) - LIST_MIN_W;
+    let widthPx = storedPx;
+
+    const drag = new AbortController();
+    const move = ({ clientX }: MouseEvent) => {
+      widthPx = Math.max(DETAIL_MIN_W, Math.min(maxPx, startPx + press.clientX - clientX));
+      setDraggedPx(widthPx);
+    };
+    const release = () => {
+      drag.abort();
+      document.body.classList.remove(...WHILE_DRAGGING);
+      storeWidth(widthPx);
+      setDraggedPx(undefined);
+    };
+    document.body.classList.add(...WHILE_DRAGGING);
+    window.addEventListener("mousemove", move, drag);
+    window.addEventListener("mouseup", release, drag);
+  }
+
+  const widthStyle = {
+    width: draggedPx ?? storedPx,
+    minWidth: DETAIL_MIN_W,
+    maxWidth: `min(70%, 100% - ${LIST_MIN_W}px)`,
+  };
+  return { widthStyle, startDetailResize };
+}
+
+const WHILE_DRAGGING = ["select-none", "**:cursor-col-resize!"];
+
+function parseWidth(stored: string | null): number {
+  const widthPx = Number(stored);
+  return Number.isFinite(widthPx) && widthPx >= DETAIL_MIN_W ? widthPx : DETAIL_DEFAULT_W;
+}

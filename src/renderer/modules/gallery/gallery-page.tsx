@@ -1,0 +1,56 @@
+import { libraryKey, useRemoteStore } from "@renderer/stores/remote-store";
+import { useState } from "react";
+import { BatchDialogs } from "./batch/batch-dialogs";
+import { ImageDetailPanel } from "./detail/detail-panel";
+import { FilterBar } from "./filter-bar/filter-bar";
+import { ImageView } from "./grid/image-view";
+import { ImportDropZone } from "./import-drop-zone";
+import { LevelView } from "./levels/level-view";
+import { scopeLabelOf } from "./levels/rules";
+import { type Panel, Panels } from "./panels";
+import { ImageSearchPanel } from "./search/search-panel";
+import { GalleryToolbar } from "./toolbar/gallery-toolbar";
+import { useBrowsing } from "./use-browsing";
+import { useGalleryDataLoading } from "./use-data-loading";
+import { useFreshGallery } from "./use-fresh-gallery";
+
+export function GalleryPage() {
+  // What is open or ticked is held by id, and on another library the same ids are other images.
+  return <Gallery key={useRemoteStore(libraryKey)} />;
+}
+
+function Gallery() {
+  const data = useGalleryDataLoading();
+  useFreshGallery();
+  const browsing = useBrowsing();
+  const { level, showImageList, openImageId, search, batch } = browsing;
+  const [panel, setPanel] = useState<Panel | null>(null);
+  const scopeLabel = scopeLabelOf(level, data.place);
+
+  return (
+    <div className="flex h-full">
+      <ImportDropZone paused={search.searchOpen}>
+        <GalleryToolbar place={data.place} scopeLabel={scopeLabel} browsing={browsing} />
+        <FilterBar data={data} />
+        {search.searchOpen && <ImageSearchPanel search={search} />}
+        {level && !showImageList ? (
+          <LevelView level={level} data={data} onOpenPanel={setPanel} />
+        ) : (
+          <ImageView scopeLabel={scopeLabel} browsing={browsing} />
+        )}
+        {/* To come: ImportFab, hidden in select mode and under a create, inventory or trash panel. */}
+      </ImportDropZone>
+      {openImageId !== null && (
+        <ImageDetailPanel
+          imageId={openImageId}
+          libraryLabels={data.labels}
+          onChanged={browsing.showChange}
+          onClose={browsing.closeImage}
+        />
+      )}
+      <BatchDialogs ops={batch} labels={data.labels} />
+      <Panels panel={panel} place={data.place} onChange={setPanel} />
+      {/* To come: ImportWorkbench, and ImportSummaryView fed by use-import-summary.ts. */}
+    </div>
+  );
+}

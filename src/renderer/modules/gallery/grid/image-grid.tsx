@@ -1,0 +1,99 @@
+import { Spinner } from "@renderer/components/ui";
+import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
+import type { ImageListItem } from "@shared/types";
+import { clsx } from "clsx";
+import { useLayoutEffect } from "react";
+import { ImageCell, type OnCellClick } from "./image-cell";
+import { CELL, columnCount, GAP } from "./rules";
+import { useBadges } from "./use-badges";
+
+const OVERSCAN_ROWS = 4;
+const SKELETON_TILES = [...Array(12).keys()];
+
+interface ImageGridProps {
+  /** The hits of a search by picture bring their similarity. */
+  items: (ImageListItem & { similarity?: number })[];
+  /** The image of the detail column. */
+  currentId: number | null;
+  /** Given in select mode only. */
+  tickedIds?: ReadonlySet<number>;
+  /** Must keep its identity, or every cell redraws with the grid. */
+  onCellClick: OnCellClick;
+  /** A new query runs while the old list stays on the screen. */
+  loading?: boolean;
+  /** Each new value scrolls the grid to the top. */
+  resetScrollKey?: number;
+}
+
+export function ImageGrid({
+  items,
+  currentId,
+  tickedIds,
+  onCellClick,
+  loading,
+  resetScrollKey,
+}: ImageGridProps) {
+  const { scroller, gridStyle, start, end } = useVirtualGrid({
+    count: items.length,
+    columns: columnCount,
+    rowHeightPx: CELL,
+    gapPx: GAP,
+    overscan: OVERSCAN_ROWS,
+  });
+  const badges = useBadges(items);
+
+  useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [scroller, resetScrollKey]);
+
+  return (
+    <>
+      <div
+        ref={scroller}
+        aria-busy={loading}
+        // In select mode the last row can be scrolled clear of the floating toolbar.
+        className={clsx("h-full overflow-y-scroll pt-1 pr-1.5 pl-4", tickedIds ? "pb-24" : "pb-3")}
+      >
+        <div style={gridStyle}>
+          {items.slice(start, end).map((item) => (
+            <ImageCell
+              key={item.id}
+              item={item}
+              current={item.id === currentId}
+              ticked={tickedIds?.has(item.id)}
+              similarity={item.similarity}
+              badge={badges[item.fileHash]}
+              onClick={onCellClick}
+            />
+          ))}
+        </div>
+      </div>
+      {loading && <LoadingPill />}
+    </>
+  );
+}
+
+function LoadingPill() {
+  return (
+    <p className="floating pointer-events-none absolute inset-x-0 top-3 mx-auto flex w-fit animate-late-in items-center gap-1.5 rounded-full px-3 py-1 text-xs text-gray-400">
+      <Spinner className="size-3" />
+      加载中…
+    </p>
+  );
+}
+
+/** Stands in for a first page. */
+export function GridSkeleton() {
+  return (
+    <div
+      role="status"
+      aria-label="加载中…"
+      className="grid h-full animate-late-in auto-rows-max grid-cols-3 gap-3 overflow-hidden px-4 pt-1 @4xl:grid-cols-4 @6xl:grid-cols-5 @7xl:grid-cols-6"
+    >
+      {SKELETON_TILES.map((tile) => (
+        <div key={tile} className="card animate-pulse overflow-hidden" style={{ height: CELL }}>
+          <div className="checkerboard h-40 opacity-40" />
+          <div className="mx-auto mt-4 h-3 w-2/3 rounded bg-selected" />
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,40 @@
+import type { ArchiveLevel, CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
+import type { Place } from "../use-data-loading";
+
+export type Entity = StoreWithCount | CategoryWithCount | GroupWithCount;
+
+export const LEVEL_WORDS: Record<ArchiveLevel, string> = { store: "店铺", category: "品类", group: "分组" };
+
+/** By name, code, remark or preset size. Keeps the order. */
+export function filterEntities(entities: Entity[], keyword: string): Entity[] {
+  const query = keyword.trim().toLowerCase();
+  return entities.filter((entity) => {
+    const size = "width" in entity ? [entity.width, entity.height] : [];
+    const fields = [entity.name, entity.code, entity.remark, ...size];
+    return fields.some((field) => field?.toString().toLowerCase().includes(query));
+  });
+}
+
+export function coverPathOf(entity: Entity): string | null {
+  if ("logoPath" in entity) return entity.logoPath;
+  return "samplePath" in entity ? entity.samplePath : null;
+}
+
+/** Opens the settings' structure editor on that entity. */
+export function editEntity(level: ArchiveLevel, id: number): void {
+  window.location.hash = `/settings?${new URLSearchParams({ edit: level, [`${level}Id`]: String(id) })}`;
+}
+
+/** What a search covers. `below` is the level of the current place's cards, and null inside a group. */
+export function scopeLabelOf(below: ArchiveLevel | null, { store, category, group }: Place): string {
+  switch (below) {
+    case "store":
+      return "所有店铺（跨店铺）";
+    case "category":
+      return `${store?.name ?? ""}（跨品类）`;
+    case "group":
+      return `${store?.name ?? ""} / ${category?.name ?? ""}（跨分组）`;
+    default:
+      return `分组「${group?.name ?? ""}」下`;
+  }
+}
