@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
+import { type CloudAccess, withoutSecrets } from "@main/lib/cloud-access";
 import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";
-import { type Access, type Answer, DEFAULT_MODELS, type Vendor, vendorAt } from "./vendors";
+import { type Answer, DEFAULT_MODELS, type Vendor, vendorAt } from "./vendors";
 
 export interface CloudApiProviderOptions {
   provider: EmbeddingCloudProvider;
@@ -26,7 +27,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
   readonly ready = true;
   private readonly provider: EmbeddingCloudProvider;
   private readonly vendor: Vendor;
-  private readonly access: Access;
+  private readonly access: CloudAccess;
   private readonly model: string;
 
   constructor({ provider, apiKey, apiSecret = "", endpoint = "", modelName = "" }: CloudApiProviderOptions) {
@@ -103,12 +104,4 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
       throw new Error(`${this.vendor.name} API 请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
     }
   }
-}
-
-/** Errors are logged and shown. A service may quote the key, and `fetch` quotes a header or address it refuses. */
-function withoutSecrets(text: string, { apiKey, apiSecret, endpoint }: Access): string {
-  const password = URL.canParse(endpoint) ? new URL(endpoint).password : "";
-  return [apiKey, apiSecret, password]
-    .filter(Boolean)
-    .reduce((rest, secret) => rest.replaceAll(secret, "***"), text);
 }

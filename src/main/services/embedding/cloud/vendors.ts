@@ -1,13 +1,9 @@
 /** What each vendor's embedding service is sent, and where its answer holds the vector. */
+
+import type { CloudAccess } from "@main/lib/cloud-access";
 import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { signTencentTC3 } from "./tencent-signature";
-
-export interface Access {
-  apiKey: string;
-  apiSecret: string;
-  endpoint: string;
-}
 
 export interface Vendor {
   /** As the user reads it in messages. */
@@ -16,7 +12,7 @@ export interface Vendor {
   defaultModel?: string;
   imageBody(model: string, dataUri: string): object;
   textBody?(model: string, text: string): object;
-  authorize(access: Access, payload: string | Blob): Promise<Record<string, string>>;
+  authorize(access: CloudAccess, payload: string | Blob): Promise<Record<string, string>>;
   /** Throws the vendor's own error where the answer has one. */
   readVector(answer: Answer): number[];
 }
@@ -113,7 +109,7 @@ function aliyunBody(model: string, content: { image: string } | { text: string }
   return { model, input: { contents: [content] }, parameters: { dimension: EMBEDDING.dim } };
 }
 
-async function asBearer({ apiKey }: Access): Promise<Record<string, string>> {
+async function asBearer({ apiKey }: CloudAccess): Promise<Record<string, string>> {
   return { Authorization: `Bearer ${apiKey}` };
 }
 
