@@ -23,6 +23,7 @@ import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { logInfo, logWarn } from "./services/logger";
 import { stopModelThreads } from "./services/onnx";
+import { superResService } from "./services/superres";
 import { taskManager, wireTaskEvents } from "./services/task";
 
 type Step = () => unknown;
@@ -33,7 +34,7 @@ interface ModelService {
   dispose(): Promise<unknown>;
 }
 
-const MODEL_SERVICES: ModelService[] = [embeddingService];
+const MODEL_SERVICES: ModelService[] = [embeddingService, superResService];
 
 const CHANNEL_GROUPS: Step[] = [
   registerCommonIpc,

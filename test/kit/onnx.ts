@@ -99,6 +99,11 @@ export function constant(name: string, values: number[]): Buffer {
   return message(field(1, values.length), field(2, INT64), field(8, name), field(9, raw));
 }
 
+export function floats(name: string, values: number[]): Buffer {
+  const raw = Buffer.from(Float32Array.from(values).buffer);
+  return message(field(1, values.length), field(2, FLOAT), field(8, name), field(9, raw));
+}
+
 // Protocol-buffer encoding.
 
 type FieldValue = number | string | Buffer;

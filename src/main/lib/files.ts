@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { access, mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { access, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorCode } from "@shared/errors";
 
@@ -10,6 +10,15 @@ export function pathExists(path: string): Promise<boolean> {
     () => true,
     () => false,
   );
+}
+
+/** The first of the paths that names a file, and not a folder; null when none does. */
+export async function firstRegularFile(paths: readonly string[]): Promise<string | null> {
+  for (const path of paths) {
+    const stats = await stat(path).catch(() => null);
+    if (stats?.isFile()) return path;
+  }
+  return null;
 }
 
 /** For a folder that the user may have chosen: on Windows `mkdir` fails for the root of a drive ("E:\"). */

@@ -6,6 +6,7 @@ import { announceCapabilities } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
 import { describeError, logError } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
+import { superResService } from "@main/services/superres";
 import type { IpcData } from "@shared/ipc";
 import type { AppSettings } from "@shared/types";
 
@@ -19,11 +20,22 @@ interface SideEffect {
 
 /** Not `embeddingModelId`: the model tier is switched through a channel of its own. */
 const EMBEDDING_FIELDS = ["embeddingProvider", "embeddingCloudConfigs", "embeddingModelPath"] as const;
+const SUPERRES_FIELDS = [
+  "superresProvider",
+  "superresCloudConfigs",
+  "superresModelPath",
+  "superresDevice",
+] as const;
 
 /** In the order in which they run. */
 const SIDE_EFFECTS: readonly SideEffect[] = [
   { fields: EMBEDDING_FIELDS, apply: () => embeddingService.reload(), failure: "重载模型失败" },
-  { fields: EMBEDDING_FIELDS, apply: announceCapabilities, failure: "发送模型状态失败" },
+  { fields: SUPERRES_FIELDS, apply: () => superResService.reload(), failure: "重载模型失败" },
+  {
+    fields: [...EMBEDDING_FIELDS, ...SUPERRES_FIELDS],
+    apply: announceCapabilities,
+    failure: "发送模型状态失败",
+  },
   {
     fields: EMBEDDING_FIELDS,
     apply: () => autoRebuildIfStale("嵌入模型设置变更"),

@@ -1,0 +1,167 @@
+import { type ServedRequest, startHttpServer } from "@kit/http-server";
+import { TaskCancelledError } from "@main/services/task";
+import type { SuperResCloudProvider } from "@shared/types";
+import sharp from "sharp";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { type CloudSuperResOptions, CloudSuperResProvider } from "./cloud-provider";
+import { signVolcV4 } from "./volcengine-signature";
+
+const plain = (width: number, height: number, background: string) =>
+  sharp({ create: { width, height, channels: 4, background } })
+    .png()
+    .toBuffer();
+const INPUT = await plain(4, 3, "#ff000080");
+const INPUT_URI = `data:image/png;base64,${INPUT.toString("base64")}`;
+/** Of a size that nobody asked for, and with an alpha channel of its own. */
+const RESULT = await plain(7, 7, "#0000ffff");
+const RESULT_BASE64 = RESULT.toString("base64");
+
+afterEach(() => vi.restoreAllMocks());
+
+/** The service also offers the result for download, at "/result". */
+async function cloud(
+  preset: SuperResCloudProvider,
+  answer: (request: ServedRequest, resultUrl: string) => Response,
+) {
+  const { origin, requests } = await startHttpServer(
+    (request): Response =>
+      request.url === "/result" ? new Response(RESULT) : answer(request, `${origin}/result`),
+  );
+  const provider = new CloudSuperResProvider({
+    provider: preset,
+    apiKey: " sk-1 ",
+    apiSecret: "shh",
+    endpoint: origin,
+  });
+  await provider.init();
+  return { provider, requests, origin };
+}
+
+async function expectBlueWithOwnAlpha(png: Buffer, scale: number): Promise<void> {
+  const { data, info } = await sharp(png).raw().toBuffer({ resolveWithObject: true });
+  expect([info.width, info.height, ...data.subarray(0, 4)]).toEqual([4 * scale, 3 * scale, 0, 0, 255, 128]);
+}
+
+it.each<[CloudSuperResOptions, string]>([
+  [{ provider: "aliyun", apiKey: " " }, "未配置 API Key"],
+  [{ provider: "volcengine", apiKey: "k" }, "需要同时配置 AccessKey 和 SecretKey"],
+  [{ provider: "custom-http", apiKey: "k" }, "自定义 HTTP 需要配置 API 端点"],
+  [{ provider: "aliyun", apiKey: "k", endpoint: "example.com" }, "无效的 API 端点：example.com"],
+])("refuses the configuration %j", async (options, message) => {
+  await expect(new CloudSuperResProvider(options).init()).rejects.toThrow(message);
+});
+
+describe("Volcengine", () => {
+  const call = { region: "cn-north-1", service: "cv", query: "Action=CVProcess&Version=2022-08-31" };
+
+  it("signs as the vendor does", () => {
+    const request = {
+      ...call,
+      accessKey: "AKID",
+      secretKey: "secret",
+      host: "visual.volcengineapi.com",
+      body: '{"a":1}',
+    };
+    expect(signVolcV4(request, new Date("2024-01-01T00:00:00Z")).Authorization).toBe(
+      "HMAC-SHA256 Credential=AKID/20240101/cn-north-1/cv/request, SignedHeaders=content-type;host;x-content-sha256;x-date, Signature=f4ef8333bb39a9f28a1577663f0fc97e7957b2708478c65861cb77d8afcfd003",
+    );
+  });
+
+  it("sends a call whose signature fits what arrives", async () => {
+    const { provider, requests } = await cloud("volcengine", () =>
+      Response.json({ code: 10000, data: { binary_data_base64: [RESULT_BASE64] } }),
+    );
+
+    await expectBlueWithOwnAlpha(await provider.process(INPUT, 2, "upscale"), 2);
+
+    const { url, headers, body } = requests[0]!;
+    const sentAt = new Date(String(headers["x-date"]).replace(/(....)(..)(..T..)(..)/, "$1-$2-$3:$4:"));
+    const signed = signVolcV4(
+      { ...call, accessKey: "sk-1", secretKey: "shh", host: headers.host!, body },
+      sentAt,
+    );
+    expect([url, headers.authorization]).toEqual([`/?${call.query}`, signed.Authorization]);
+    expect(JSON.parse(body)).toEqual({
+      req_key: "lens_nnsr2_pic_common",
+      binary_data_base64: [INPUT.toString("base64")],
+      model_quality: "MQ",
+      result_format: 0,
+    });
+  });
+});
+
+describe("an endpoint of the user's own", () => {
+  it.each<[string, (url: string) => Response]>([
+    ["the image itself", () => new Response(RESULT, { headers: { "Content-Type": "image/png" } })],
+    ["a data URI", () => Response.json({ code: "0", image: `data:image/png;base64,${RESULT_BASE64}` })],
+    ["an address", (url) => Response.json({ image: "", data: [{ url }] })],
+  ])("may answer %s", async (_, answer) => {
+    const { provider, requests } = await cloud("custom-http", (_, resultUrl) => answer(resultUrl));
+
+    await expectBlueWithOwnAlpha(await provider.process(INPUT, 3, "enhance"), 3);
+
+    expect(requests[0]!.headers.authorization).toBe("Bearer sk-1");
+    expect(JSON.parse(requests[0]!.body)).toEqual({ image: INPUT_URI, scale: 3 });
+  });
+
+  it.each([
+    [400, '{"code":50411}', "该图片未通过火山引擎内容风控审核"],
+    [401, "bad key sk-1", "云端超分 API 错误 (HTTP 401): bad key ***"],
+    [200, '{"code":0,"message":"busy"}', "火山视觉服务错误 (0): busy"],
+    [200, '{"data":[]}', '云端超分 API 返回结构无法解析: {"data":[]}'],
+    [200, `{"image":"${btoa("<svg xmlns='http://www.w3.org/2000/svg'/>")}"}`, "不是支持的图片格式"],
+  ])("fails on %i %s", async (status, body, message) => {
+    const { provider } = await cloud("custom-http", () => new Response(body, { status }));
+    await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow(message);
+  });
+});
+
+describe("DashScope", () => {
+  /** The task passes through these states, one for each query, and stays in the last. */
+  function taskWith(states: string[]) {
+    const realTimeout = setTimeout;
+    const withoutPollWait = (run: () => void, ms: number, ...args: []) =>
+      realTimeout(run, ms === 2000 ? 0 : ms, ...args);
+    vi.spyOn(globalThis, "setTimeout").mockImplementation(withoutPollWait as typeof setTimeout);
+    return cloud("aliyun", ({ body }, url) => {
+      if (body) return Response.json({ output: { task_id: "a/../b" } });
+      const task_status = states.length > 1 ? states.shift() : states[0];
+      return Response.json({ output: { task_status, message: "why", results: [{ url }] } });
+    });
+  }
+
+  it("creates a task, waits for it and stretches its result", async () => {
+    const { provider, requests } = await taskWith(["PENDING", "SUCCEEDED"]);
+
+    await expectBlueWithOwnAlpha(await provider.process(INPUT, 4, "upscale"), 4);
+
+    expect(requests.map(({ url, headers }) => [url, headers.authorization])).toEqual([
+      ["/api/v1/services/aigc/image2image/image-synthesis", "Bearer sk-1"],
+      ["/api/v1/tasks/a%2F..%2Fb", "Bearer sk-1"],
+      ["/api/v1/tasks/a%2F..%2Fb", "Bearer sk-1"],
+      ["/result", undefined],
+    ]);
+    expect(JSON.parse(requests[0]!.body)).toEqual({
+      model: "wanx2.1-imageedit",
+      input: { function: "super_resolution", prompt: "图像超分。", base_image_url: INPUT_URI },
+      parameters: { upscale_factor: 2, n: 1 },
+    });
+  });
+
+  it.each([
+    ["FAILED", 1, "DashScope 任务失败: why"],
+    ["CANCELED", 1, "DashScope 任务失败: why"],
+    ["UNKNOWN", 1, "DashScope 任务状态异常"],
+    ["RUNNING", 60, "DashScope 任务超时（120s 未完成）"],
+  ])("gives up on %s after %i queries", async (state, queries, message) => {
+    const { provider, requests } = await taskWith([state]);
+    await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow(message);
+    expect(requests).toHaveLength(1 + queries);
+  });
+
+  it("stops asking when cancelled", async () => {
+    const { provider, requests } = await taskWith(["RUNNING"]);
+    const upscaling = provider.process(INPUT, 2, "upscale", undefined, () => requests.length === 3);
+    await expect(upscaling).rejects.toThrow(TaskCancelledError);
+  });
+});

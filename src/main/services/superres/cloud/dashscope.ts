@@ -1,0 +1,76 @@
+// Alibaba's service takes the picture as a task, which is then asked for its state until it has ended.
+
+import { jsonWithBase64 } from "@main/lib/base64-json";
+import type { CloudAccess } from "@main/lib/cloud-access";
+import { throwIfCancelled } from "@main/services/task";
+import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
+
+const POLL_INTERVAL_MS = 2000;
+const MAX_POLLS = 60;
+
+export async function runDashScopeTask(job: CloudJob): Promise<Buffer> {
+  const taskId = await createTask(job);
+  for (let poll = 0; poll < MAX_POLLS; poll++) {
+    throwIfCancelled(job.shouldCancel);
+    await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
+    const resultUrl = await queryTask(taskId, job.access);
+    if (resultUrl) return decodeImageRef(resultUrl);
+  }
+  throw new Error("DashScope 任务超时（120s 未完成）");
+}
+
+async function createTask({ access, modelName, image }: CloudJob): Promise<string> {
+  const body = await jsonWithBase64(image, (base64) => ({
+    model: modelName,
+    input: {
+      function: "super_resolution",
+      prompt: "图像超分。",
+      base_image_url: dataUriPrefix(image) + base64,
+    },
+    // Also for a larger scale, which is reached by stretching the result.
+    parameters: { upscale_factor: 2, n: 1 },
+  }));
+  const answer = await send(urlOf("services/aigc/image2image/image-synthesis", access), {
+    method: "POST",
+    headers: { "Content-Type": "application/json", ...headersOf(access) },
+    body,
+  });
+  if (!answer.ok) {
+    throw new Error(`DashScope 创建任务失败 (HTTP ${answer.status}): ${quote(answer.body, 200, access)}`);
+  }
+  const taskId = textAt(JSON.parse(answer.body.toString()), "output.task_id");
+  if (!taskId) throw new Error(`DashScope 创建任务响应异常: ${quote(answer.body, 300, access)}`);
+  return taskId;
+}
+
+/** The address of the result, or null while the task is still under way. */
+async function queryTask(taskId: string, access: CloudAccess): Promise<string | null> {
+  const url = urlOf(`tasks/${encodeURIComponent(taskId)}`, access);
+  const { ok, status, body } = await send(url, { headers: headersOf(access) });
+  if (!ok) throw new Error(`DashScope 查询任务失败 (HTTP ${status}): ${quote(body, 200, access)}`);
+
+  const json: unknown = JSON.parse(body.toString());
+  const field = (name: string) => textAt(json, `output.${name}`) ?? textAt(json, name);
+  switch (field("task_status")) {
+    case "SUCCEEDED": {
+      const resultUrl = textAt(json, "output.results.0.url");
+      if (!resultUrl) throw new Error(`DashScope 成功但无结果 URL: ${quote(body, 300, access)}`);
+      return resultUrl;
+    }
+    case "FAILED":
+    case "CANCELED":
+      throw new Error(`DashScope 任务失败: ${quote(field("message") ?? body, 200, access)}`);
+    case "UNKNOWN":
+      throw new Error(`DashScope 任务状态异常: ${quote(body, 300, access)}`);
+    default:
+      return null;
+  }
+}
+
+function urlOf(path: string, { endpoint }: CloudAccess): string {
+  return `${endpoint.replace(/\/$/, "")}/api/v1/${path}`;
+}
+
+function headersOf({ apiKey }: CloudAccess): Record<string, string> {
+  return { Authorization: `Bearer ${apiKey}`, "X-DashScope-Async": "enable" };
+}

@@ -1,0 +1,1 @@
+export { SuperResService, superResService } from "./service";
