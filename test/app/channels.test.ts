@@ -5,8 +5,6 @@ import { expect, it } from "vitest";
 
 /** Take a channel off this list when you give it its handler. */
 const NOT_YET_HANDLED: IpcChannel[] = [
-  "convert:export",
-
   "segment:capability",
   "segment:download-model",
   "segment:region",

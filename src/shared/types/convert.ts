@@ -2,7 +2,7 @@
 
 import type { DeliverRatio } from "./archive";
 import type { BleedSpec } from "./bleed";
-import type { IsoTime, OutputFormat, PixelSize } from "./common";
+import type { FileFailure, IsoTime, OutputFormat, PixelSize } from "./common";
 import type { SuperResMode, SuperResScale } from "./superres";
 
 export interface ConvertStartParams {
@@ -113,4 +113,21 @@ export interface ConvertSuperResOptions {
 /** The last step: compresses the exported files above the threshold, keeping their format. */
 export interface ConvertCompressOptions {
   thresholdBytes: number;
+}
+
+export interface ConvertExportTaskResult {
+  /** Boards that were written. */
+  exported: number;
+  outputDir: string;
+  /** The written files, in board order. */
+  paths: string[];
+  /** Each pair is present only when its pass was asked for. A file that failed a pass stays as it was. */
+  superResSucceeded?: number;
+  superResFailed?: number;
+  compressSucceeded?: number;
+  compressFailed?: number;
+  /** The delivery size before any enlarging; null for an export without bleed. */
+  deliver: PixelSize | null;
+  /** Boards that were not written. */
+  failed: FileFailure[];
 }

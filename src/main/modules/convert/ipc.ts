@@ -2,6 +2,7 @@ import { ipcHandle } from "@main/ipc";
 import { galleryRepository } from "@main/modules/gallery";
 import { logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
+import { ConvertExportTask } from "./export/task";
 import { convertService } from "./service";
 import { clipTemplateService, resolveAlignTarget } from "./templates/service";
 import { pickTemplateFile } from "./templates/source";
@@ -18,6 +19,14 @@ export function registerConvertIpc(): void {
   ipcHandle("convert:session", ({ sessionId }) => convertService.get(sessionId));
   ipcHandle("convert:update-session", ({ sessionId, items }) => convertService.update(sessionId, items));
   ipcHandle("convert:cleanup", ({ sessionId }) => convertService.cleanup(sessionId));
+  ipcHandle("convert:export", (params) => {
+    const { sessionId, itemIds, outputDir, format } = params;
+    logInfo(
+      "MAIN",
+      `[convert:export] session=${sessionId} items=${itemIds.length} out=${outputDir} format=${format}`,
+    );
+    return { taskId: taskManager.submit(new ConvertExportTask(params)).taskId };
+  });
 
   ipcHandle("convert:align-target", async ({ target, templateId }) => ({
     targetRect: await resolveAlignTarget(target, templateId),

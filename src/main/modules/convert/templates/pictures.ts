@@ -1,12 +1,12 @@
 // A template is transparent where the product is and coloured around it. Only its alpha matters.
 
+import { openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { drawSvg, sharp } from "@main/lib/sharp";
 import { TimeSlice } from "@main/lib/time-slice";
 import type { AutoAlignTarget } from "@shared/auto-align";
 import { CLIP_TEMPLATE_DIM_OPACITY } from "@shared/constants";
 import { AppError } from "@shared/errors";
 import type { PixelSize } from "@shared/types";
-import { fromRaster, type Raster, toRaster } from "../raster";
 import type { TemplateSource } from "./source";
 
 const OVERLAY_ALPHA = Math.round(CLIP_TEMPLATE_DIM_OPACITY * 255);
@@ -29,7 +29,7 @@ export async function normalize({ bytes, extension }: TemplateSource, size: Pixe
 }
 
 export async function assertHasAlpha(template: Raster): Promise<void> {
-  const alpha = await fromRaster(template).extractChannel("alpha").raw().toBuffer();
+  const alpha = await openRaster(template).extractChannel("alpha").raw().toBuffer();
   const isUniform = alpha.subarray(1).equals(alpha.subarray(0, -1));
   if (isUniform && alpha[0] === 0) {
     throw new AppError("E_TEMPLATE_NO_ALPHA", "模板整幅透明：未检测到需要保留的形状，请检查模板");
@@ -44,13 +44,13 @@ export async function assertHasAlpha(template: Raster): Promise<void> {
 
 /** A white PNG that is as opaque as the template is transparent. */
 export function buildMask(template: Raster): Promise<Buffer> {
-  return fromRaster(template).linear([0, 0, 0, -1], [255, 255, 255, 255]).png().toBuffer();
+  return openRaster(template).linear([0, 0, 0, -1], [255, 255, 255, 255]).png().toBuffer();
 }
 
 /** A black PNG that dims what lies around the shape. */
 export function buildOverlay(template: Raster): Promise<Buffer> {
   // libvips cuts fractions off; the added half makes that a rounding.
-  return fromRaster(template)
+  return openRaster(template)
     .linear([0, 0, 0, OVERLAY_ALPHA / 255], [0, 0, 0, 0.5])
     .png()
     .toBuffer();
@@ -58,11 +58,11 @@ export function buildOverlay(template: Raster): Promise<Buffer> {
 
 /** The box around all pixels that are not fully transparent; null when there are none. */
 export async function opaqueBox(path: string): Promise<AutoAlignTarget | null> {
-  const { pixels, width, height } = await toRaster(sharp(path).extractChannel("alpha"));
+  const { data, width, height } = await toRaster(sharp(path).extractChannel("alpha"));
   let [left, top, right, bottom] = [width, height, -1, -1];
   const slice = new TimeSlice();
   for (let y = 0; y < height; y++) {
-    const row = pixels.subarray(y * width, (y + 1) * width);
+    const row = data.subarray(y * width, (y + 1) * width);
     const first = row.findIndex((alpha) => alpha > 0);
     if (first >= 0) {
       left = Math.min(left, first);

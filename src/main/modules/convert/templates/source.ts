@@ -1,7 +1,8 @@
 // The file from which a template is made: chosen on this machine, or uploaded by a partner.
 
-import { readFile, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
+import { readRegularFile } from "@main/lib/picture-file";
 import { CLIP_TEMPLATE_EXTENSIONS, MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { AppError } from "@shared/errors";
 import type { ConvertTemplatePickResult, ConvertTemplateUploadParams } from "@shared/types";
@@ -42,7 +43,7 @@ export async function readTemplateSource(params: ConvertTemplateUploadParams): P
       `模板文件过大（${(stats.size / MIB).toFixed(1)}MB，上限 ${MAX_IMAGE_SIZE_BYTES / MIB}MB）`,
     );
   }
-  return { bytes: await readFile(path), stem, extension };
+  return { bytes: await readRegularFile(path), stem, extension };
 }
 
 function locate({ sourcePath, stageDir, filename }: ConvertTemplateUploadParams): string {

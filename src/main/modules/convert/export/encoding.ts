@@ -1,0 +1,47 @@
+// A finished picture's way into its file. Enlarged or compressed, it stays in the format that its name says.
+
+import { openOwnPicture } from "@main/lib/raster";
+import { compressPngBestEffort, compressToJpgThreshold } from "@main/services/compress";
+import { superResService } from "@main/services/superres";
+import type { ConvertCompressOptions, ConvertSuperResOptions, OutputFormat } from "@shared/types";
+import type { Sharp } from "sharp";
+
+export const WHITE = "#ffffff";
+
+export interface Encoding {
+  format: OutputFormat;
+  /** 1 to 100. */
+  jpgQuality: number;
+  /** What a JPEG shows where the picture is transparent; white when absent. */
+  background?: string;
+}
+
+export function encodePicture(
+  picture: Sharp,
+  { format, jpgQuality, background = WHITE }: Encoding,
+): Promise<Buffer> {
+  if (format === "png") return picture.ensureAlpha().png().toBuffer();
+  const quality = Math.min(100, Math.max(1, Math.round(jpgQuality)));
+  return picture.flatten({ background }).jpeg({ quality }).toBuffer();
+}
+
+export async function upscalePicture(
+  bytes: Buffer,
+  { scale, mode }: ConvertSuperResOptions,
+  encoding: Encoding,
+  isCancelled?: () => boolean,
+): Promise<Buffer> {
+  const { buf: png } = await superResService.processBuffer(bytes, scale, mode, undefined, isCancelled);
+  return encoding.format === "png" ? png : encodePicture(openOwnPicture(png), encoding);
+}
+
+/** Gives back the very same bytes when they are within the threshold. */
+export async function compressPicture(
+  bytes: Buffer,
+  { thresholdBytes }: ConvertCompressOptions,
+  { format }: Pick<Encoding, "format">,
+  isCancelled?: () => boolean,
+): Promise<Buffer> {
+  const compress = format === "png" ? compressPngBestEffort : compressToJpgThreshold;
+  return (await compress(bytes, thresholdBytes, isCancelled)).buf;
+}

@@ -1,0 +1,164 @@
+import { readFile } from "node:fs/promises";
+import { OutputFolder, outputStem } from "@main/modules/batch";
+import { logWarn } from "@main/services/logger";
+import { superResService } from "@main/services/superres";
+import { type Task, TaskCancelledError, type TaskContext } from "@main/services/task";
+import { bleedOutputSize, hasBleed } from "@shared/bleed";
+import { AppError, errorMessage } from "@shared/errors";
+import type {
+  BleedSpec,
+  BoardItem,
+  ConvertCompressOptions,
+  ConvertExportParams,
+  ConvertExportTaskResult,
+  ConvertSession,
+  ConvertSuperResOptions,
+  FileFailure,
+} from "@shared/types";
+import { convertService } from "../service";
+import { checkedBleed } from "./bleed";
+import { compressPicture, type Encoding, upscalePicture } from "./encoding";
+import { colorOf, renderBoard } from "./render";
+
+const DEFAULT_JPG_QUALITY = 85;
+
+/** Turns the selected boards of a session into print files, and then enlarges and compresses those. */
+export class ConvertExportTask implements Task<ConvertExportTaskResult> {
+  readonly type = "export";
+  constructor(private readonly params: ConvertExportParams) {}
+
+  async run(ctx: TaskContext): Promise<ConvertExportTaskResult> {
+    const { sessionId, itemIds, outputDir, superRes, compress } = this.params;
+    const { session, sourcePaths } = convertService.require(sessionId);
+    const boards = selectBoards(session, itemIds);
+    // A board that was cut out has another source than it began with; neither may be overwritten.
+    const folder = await OutputFolder.open(outputDir, [
+      ...sourcePaths,
+      ...boards.map(({ srcPath }) => srcPath),
+    ]);
+    if (boards.length === 0) throw new AppError("E_NO_SELECTED", "没有选中任何画板");
+    const bleed = checkedBleed(this.params.bleed ?? session.bleed, boards, session.target);
+
+    const passes = new Passes(this.params, boards, folder, ctx);
+    const failed = await passes.render(session, bleed);
+    const enlarged = superRes && (await passes.enlarge(superRes));
+    const compressed = compress && (await passes.compress(compress));
+
+    const paths = passes.writtenPaths();
+    const deliver = hasBleed(bleed) ? bleedOutputSize(session.target, bleed) : null;
+    return { exported: paths.length, outputDir, paths, ...enlarged, ...compressed, deliver, failed };
+  }
+}
+
+/** In the session's order. */
+function selectBoards({ items }: ConvertSession, itemIds: string[]): BoardItem[] {
+  const ids = new Set(itemIds);
+  return items.filter(({ id }) => ids.has(id));
+}
+
+interface WrittenFile {
+  /** The board's. */
+  name: string;
+  outputName: string;
+  encoding: Encoding;
+}
+
+/** The passes of one export. Each takes one picture at a time, so that memory holds no more than that. */
+class Passes {
+  private readonly files: WrittenFile[] = [];
+  private readonly progressTotal: number;
+  private progressBefore = 0;
+
+  constructor(
+    private readonly params: ConvertExportParams,
+    private readonly boards: BoardItem[],
+    private readonly folder: OutputFolder,
+    private readonly ctx: TaskContext,
+  ) {
+    this.progressTotal = boards.length * (1 + (params.superRes ? 1 : 0) + (params.compress ? 1 : 0));
+  }
+
+  render(
+    { target, storeName = "", categoryName = "" }: ConvertSession,
+    bleed: BleedSpec,
+  ): Promise<FileFailure[]> {
+    const template = this.params.filenameTemplate ?? "{name}";
+    const jpgQuality = this.params.jpgQuality ?? DEFAULT_JPG_QUALITY;
+    // It becomes part of a path, and may come from another machine.
+    const format = this.params.format === "jpg" ? "jpg" : "png";
+
+    return this.pass("导出", this.boards, async (board, index) => {
+      const { name } = board;
+      const stem = outputStem(
+        template,
+        { filename: name, index },
+        { store: storeName, category: categoryName },
+      );
+      const outputName = this.folder.claim(stem, `.${format}`);
+      const encoding: Encoding = { format, jpgQuality, background: colorOf(board) };
+      await this.folder.write(outputName, await renderBoard(board, target, bleed, encoding));
+      this.files.push({ name, outputName, encoding });
+    });
+  }
+
+  async enlarge(options: ConvertSuperResOptions) {
+    assertCanEnlarge(options);
+    const [superResSucceeded, superResFailed] = await this.rewrite("超分", (bytes, encoding) =>
+      upscalePicture(bytes, options, encoding, () => this.ctx.isCancelled()),
+    );
+    return { superResSucceeded, superResFailed };
+  }
+
+  async compress(options: ConvertCompressOptions) {
+    const [compressSucceeded, compressFailed] = await this.rewrite("压缩", (bytes, encoding) =>
+      compressPicture(bytes, options, encoding, () => this.ctx.isCancelled()),
+    );
+    return { compressSucceeded, compressFailed };
+  }
+
+  writtenPaths(): string[] {
+    return this.files.map(({ outputName }) => this.folder.pathOf(outputName));
+  }
+
+  /** A file whose change fails stays as it was. */
+  private async rewrite(
+    verb: string,
+    change: (bytes: Buffer, encoding: Encoding) => Promise<Buffer>,
+  ): Promise<[succeeded: number, failed: number]> {
+    const failed = await this.pass(verb, this.files, async ({ outputName, encoding }) => {
+      const bytes = await readFile(this.folder.pathOf(outputName));
+      const changed = await change(bytes, encoding);
+      if (changed !== bytes) await this.folder.write(outputName, changed);
+    });
+    return [this.files.length - failed.length, failed.length];
+  }
+
+  private async pass<Item extends { name: string }>(
+    verb: string,
+    items: Item[],
+    work: (item: Item, index: number) => Promise<void>,
+  ): Promise<FileFailure[]> {
+    const failed: FileFailure[] = [];
+    for (const [index, item] of items.entries()) {
+      this.ctx.throwIfCancelled();
+      try {
+        await work(item, index);
+      } catch (error) {
+        if (error instanceof TaskCancelledError) throw error;
+        logWarn("MAIN", `[convert] ${verb}失败 ${item.name}: ${errorMessage(error)}`);
+        failed.push({ file: item.name, error: errorMessage(error) });
+      }
+      this.ctx.progress(this.progressBefore + index + 1, this.progressTotal, `${verb} ${item.name}`);
+    }
+    this.progressBefore += this.boards.length;
+    return failed;
+  }
+}
+
+function assertCanEnlarge({ scale }: ConvertSuperResOptions): void {
+  const { available, reason, scales } = superResService.getCapability();
+  if (!available) throw new AppError("E_MODEL", `超分模型不可用：${reason || "请先在设置中配置超分模型"}`);
+  if (!scales.includes(scale)) {
+    throw new AppError("E_MODEL", `当前超分模型不支持 ${scale}×（支持：${scales.join("/")}）`);
+  }
+}
