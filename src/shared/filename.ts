@@ -6,7 +6,11 @@ const WINDOWS_DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
 /** Makes a name valid as a file name on every platform. */
 export function sanitizeFilename(name: string, fallback = "file"): string {
   // Trimmed before the device test, or "CON." would turn into a device name after passing it.
-  const cleaned = name.replace(FORBIDDEN_CHARACTERS, "_").replace(TRAILING_DOTS_AND_SPACES, "");
+  const cleaned = replaceForbiddenCharacters(name).replace(TRAILING_DOTS_AND_SPACES, "");
   if (WINDOWS_DEVICE_NAME.test(cleaned)) return `_${cleaned}`;
   return cleaned || fallback;
+}
+
+export function replaceForbiddenCharacters(name: string): string {
+  return name.replace(FORBIDDEN_CHARACTERS, "_");
 }

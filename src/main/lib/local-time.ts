@@ -14,6 +14,11 @@ export function localUtcOffsetHours(): number {
   return -new Date().getTimezoneOffset() / 60 || 0;
 }
 
+/** For the names of exports, and unlike the others in UTC: "2026-03-01-08-05-09". */
+export function fileTimeStamp(time: Date): string {
+  return time.toISOString().slice(0, 19).replace(/[T:]/g, "-");
+}
+
 function twoDigits(value: number): string {
   return String(value).padStart(2, "0");
 }

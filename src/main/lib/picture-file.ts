@@ -39,7 +39,7 @@ export async function readPictureFile(path: string): Promise<Buffer> {
 }
 
 /** `readFile` for any other file from outside. */
-export function readRegularFile(path: string): Promise<Buffer> {
+export function readRegularFile(path: string): Promise<Buffer<ArrayBuffer>> {
   return withRegularFile(path, (file) => file.readFile());
 }
 

@@ -1,3 +1,5 @@
+import { toCsv } from "@main/lib/csv";
+import { fileTimeStamp } from "@main/lib/local-time";
 import { formatSimilarity } from "@shared/dedupe";
 import type {
   DedupeResultV2,
@@ -40,14 +42,12 @@ export function listDetailRows(
   ];
 }
 
-/** Without the byte-order mark, Excel reads the file in the system's code page. */
 export function toDetailsCsv(rows: DetailRow[]): string {
-  const lines = [COLUMNS, ...rows.map((row) => COLUMNS.map((column) => row[column] ?? ""))];
-  return `\uFEFF${lines.map((cells) => cells.map(quoteIfNeeded).join(",")).join("\r\n")}`;
+  return toCsv([COLUMNS, ...rows.map((row) => COLUMNS.map((column) => row[column] ?? ""))]);
 }
 
 export function detailsFilename(now: Date): string {
-  return `去重明细_${now.toISOString().slice(0, 19).replace(/[T:]/g, "-")}.csv`;
+  return `去重明细_${fileTimeStamp(now)}.csv`;
 }
 
 function rowsOfGroup(group: DuplicateGroup, decisions: GroupDecisions): DetailRow[] {
@@ -64,8 +64,4 @@ function rowsOfGroup(group: DuplicateGroup, decisions: GroupDecisions): DetailRo
     对方文件: hit?.name,
     备注: REMARKS[group.type],
   }));
-}
-
-function quoteIfNeeded(cell: string): string {
-  return /[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
 }

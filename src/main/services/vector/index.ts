@@ -5,6 +5,7 @@ import type { VectorStore } from "./vector-store";
 export { findAllSimilar } from "./all-similar";
 export { findClosest } from "./closest";
 export { cosineSimilarity } from "./similarity";
+export { toBlob, toRowId } from "./sqlite-vec-store";
 export type * from "./vector-store";
 export { SqliteVecStore };
 

@@ -145,14 +145,14 @@ export class SqliteVecStore implements VectorStore {
 }
 
 /** Ids may come from another machine's snapshot. A number would be bound as a float, which vec0 refuses. */
-function toRowId(imageId: number): bigint {
+export function toRowId(imageId: number): bigint {
   if (!Number.isSafeInteger(imageId) || imageId < 0) {
     throw new AppError("E_PARAM", `向量写入拒绝：非法 rowid ${imageId}`);
   }
   return BigInt(imageId);
 }
 
-function toBlob(vec: Float32Array): Buffer {
+export function toBlob(vec: Float32Array): Buffer {
   return Buffer.from(vec.buffer, vec.byteOffset, vec.byteLength);
 }
 
