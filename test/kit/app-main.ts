@@ -8,6 +8,7 @@ import { builtPages } from "@shell/page-source";
 import type { MainMessage } from "@shell/protocol";
 import { TestShell } from "@shell/test-shell";
 import { version } from "../../package.json";
+import { redirectFetch } from "./redirect-fetch";
 
 export type AppControls = typeof controls;
 export type ShellRecord = ReturnType<typeof record>;
@@ -40,6 +41,9 @@ const controls = {
   answerDialog: (paths: string | string[]) => shell.answerDialog(paths),
   setSecretsAvailable(available: boolean) {
     shell.secretsAvailable = available;
+  },
+  redirectFetch(domain: string, origin: string) {
+    redirectFetch(domain, origin);
   },
   requestQuit: () => shell.lifecycle.requestQuit(),
   async fetchFile(url: string) {

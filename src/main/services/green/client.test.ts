@@ -1,0 +1,111 @@
+import { join } from "node:path";
+import { tempDir } from "@kit/temp";
+import { writeTree } from "@kit/tree";
+import { expect, it } from "vitest";
+import { AliyunGreenClient } from "./client";
+import { cloudToFindings, mapCloudLabel } from "./findings";
+import { signAcs3Rpc } from "./signatures";
+
+const HOST = "green-cip.cn-shanghai.aliyuncs.com";
+const CONFIG = {
+  accessKeyId: "AKID",
+  accessKeySecret: "hush",
+  endpoint: HOST,
+  region: "elsewhere",
+  services: [],
+};
+const CREDENTIAL = {
+  AccessKeyId: "STS.id",
+  AccessKeySecret: "sts-secret",
+  SecurityToken: "sts-token",
+  BucketName: "bucket",
+  FileNamePrefix: "上传/",
+  OssInternetEndPoint: "HTTPS://oss-cn-beijing-internal.aliyuncs.com/",
+};
+
+const answer = (Data: object) => Response.json({ Code: 200, Data });
+const networkError = (code: string) => new TypeError("fetch failed", { cause: { code } });
+
+/** The client gets the replies in their order. */
+function moderate(replies: (Response | Error)[], requests: Request[] = []) {
+  const client = new AliyunGreenClient(CONFIG, async (url, init) => {
+    const reply = replies[requests.push(new Request(url, init)) - 1]!;
+    if (reply instanceof Error) throw reply;
+    return reply;
+  });
+  return client.moderateLocalFile(join(writeTree(tempDir(), { "猫.PNG": "pixels" }), "猫.PNG"), ["a", "b"]);
+}
+
+it("signs a call as the vendor's own library does", () => {
+  const call = { accessKeyId: "AKID", accessKeySecret: "secret", host: HOST, version: "2022-03-02" };
+
+  const headers = signAcs3Rpc(
+    { ...call, action: "DescribeUploadToken", body: "{}" },
+    new Date("2024-01-01Z"),
+    "nonce",
+  );
+
+  expect(headers.authorization).toBe(
+    "ACS3-HMAC-SHA256 Credential=AKID,SignedHeaders=content-type;host;x-acs-action;x-acs-content-sha256;x-acs-date;" +
+      "x-acs-signature-nonce;x-acs-version,Signature=79e25f4766681bb263a272d9d154c7da1133441cbd5ddaa17c3d295076064efb",
+  );
+});
+
+it("uploads once for all services, and makes findings of grave hits and hints of low ones", async () => {
+  const requests: Request[] = [];
+  const first = [
+    { Label: "tm_auto", RiskLevel: " Medium ", Confidence: 80, Description: "商标" },
+    { Label: "none" },
+  ];
+  const second = { RiskLevel: "HIGH", Result: [{ RiskLevel: "low" }] };
+
+  const result = await moderate(
+    [answer(CREDENTIAL), new Response(), answer({ Result: first }), answer(second)],
+    requests,
+  );
+
+  const [, upload, , call] = requests;
+  const { Service, ServiceParameters } = (await call!.json()) as Record<string, string>;
+  const { ossObjectName, ...place } = JSON.parse(ServiceParameters!);
+  expect(ossObjectName).toMatch(/^上传\/[0-9a-f]{32}\.png$/);
+  expect([Service, place]).toEqual(["b", { ossBucketName: "bucket", ossRegionId: "cn-beijing" }]);
+  expect([upload!.url, upload!.headers.get("content-type"), await upload!.text()]).toEqual([
+    `https://bucket.oss-cn-beijing-internal.aliyuncs.com/${encodeURI(ossObjectName)}`,
+    "image/png",
+    "pixels",
+  ]);
+  expect(result).toMatchObject({ riskLevel: "high", raw: { b: second } });
+  expect(cloudToFindings(result)).toMatchObject({
+    findings: [
+      { riskLevel: "medium", category: "trademark", service: "a", description: "[a] 商标", confidence: 80 },
+    ],
+    signals: [{ label: "云端提示：b", category: "other", detail: "[b] 云端审核命中" }],
+  });
+});
+
+it.each<[string, () => (Response | Error)[]]>([
+  [`无法连接阿里云内容安全（${HOST}）：ENOTFOUND`, () => [networkError("ENOTFOUND")]],
+  ["DescribeUploadToken 失败（502）：未知错误", () => [new Response("", { status: 502 })]],
+  ["DescribeUploadToken 失败（200）：<p>请登录", () => [new Response("<p>请登录")]],
+  ["失败（408）：no *** RequestId=R", () => [Response.json({ Code: 408, Msg: "no hush", RequestId: "R" })]],
+  ["缺少上传凭证字段（实际字段：BucketName）", () => [answer({ BucketName: "b" })]],
+  ["aliyuncs.com）：ECONNRESET。", () => [answer(CREDENTIAL), networkError("ECONNRESET")]],
+  [
+    "OSS 直传失败 HTTP 403：signed ***",
+    () => [answer(CREDENTIAL), new Response("signed sts-token", { status: 403 })],
+  ],
+])("fails with %s", async (message, replies) => {
+  await expect(moderate(replies())).rejects.toThrow(message);
+});
+
+it.each([
+  [" TM-x", "trademark"],
+  ["atm_x", "other"],
+  ["qrcode_text", "watermark"],
+  ["public_figure", "character"],
+  ["industrial_design", "patent"],
+  ["political_sensitive", "taboo"],
+  ["copyright", "pattern"],
+])("takes the label %s for %s", (label, category) => {
+  expect(mapCloudLabel(label)).toBe(category);
+});

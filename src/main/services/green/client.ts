@@ -1,0 +1,109 @@
+import { randomUUID } from "node:crypto";
+import { extname } from "node:path";
+import { hideSecrets } from "@main/lib/hide-secrets";
+import { isRecord } from "@main/lib/is-record";
+import { readRegularFile } from "@main/lib/picture-file";
+import { ALIYUN_GREEN } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
+import type { AliyunGreenConfig } from "@shared/types";
+import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, type Reply } from "./exchange";
+import { type CloudModerationResult, type ServiceAnswers, toModerationResult } from "./findings";
+import { signAcs3Rpc } from "./signatures";
+import { contentTypeOf, ossPutObject, ossRegionFromEndpoint, readUploadCredential } from "./storage";
+
+const CALL_LIMIT_SECONDS = 60;
+
+/** A service has failed. What the services before it answered has been paid for, and is not to be lost. */
+export class PartialModerationError extends Error {
+  constructor(
+    message: string,
+    readonly answered: CloudModerationResult,
+  ) {
+    super(message);
+  }
+}
+
+export function hasAccessKey({ accessKeyId, accessKeySecret }: AliyunGreenConfig): boolean {
+  return Boolean(accessKeyId && accessKeySecret);
+}
+
+/** Alibaba Cloud's image moderation. Nothing is retried, because every call of a service is billed. */
+export class AliyunGreenClient {
+  constructor(
+    private readonly config: AliyunGreenConfig,
+    private readonly fetch: Fetch,
+  ) {}
+
+  /** One upload serves all services. */
+  async moderateLocalFile(filePath: string, services: readonly string[]): Promise<CloudModerationResult> {
+    if (!hasAccessKey(this.config)) throw new Error("阿里云内容安全 AccessKey 未配置");
+    if (services.length === 0) throw new Error("未勾选任何云端审核服务");
+
+    const ServiceParameters = JSON.stringify(await this.upload(filePath));
+    const answers: ServiceAnswers = {};
+    for (const service of services) {
+      try {
+        const data = await this.call("ImageModeration", { Service: service, ServiceParameters });
+        if (isRecord(data)) answers[service] = data;
+      } catch (error) {
+        throw new PartialModerationError(errorMessage(error), toModerationResult(answers));
+      }
+    }
+    return toModerationResult(answers);
+  }
+
+  private async upload(filePath: string) {
+    const { objectPrefix, storageHost, ...access } = readUploadCredential(
+      await this.call("DescribeUploadToken", {}),
+    );
+    const extension = extname(filePath).toLowerCase();
+    const objectName = `${objectPrefix}${randomUUID().replaceAll("-", "")}${extension || ".jpg"}`;
+    await ossPutObject(this.fetch, {
+      ...access,
+      host: `${access.bucket}.${storageHost}`,
+      objectName,
+      contentType: contentTypeOf(extension),
+      body: await readRegularFile(filePath),
+    });
+    return {
+      ossBucketName: access.bucket,
+      ossObjectName: objectName,
+      ossRegionId: ossRegionFromEndpoint(storageHost, this.config.region),
+    };
+  }
+
+  /** Answers the reply's data. */
+  private async call(action: string, parameters: object): Promise<unknown> {
+    const { accessKeyId, accessKeySecret, endpoint: host } = this.config;
+    const body = JSON.stringify(parameters);
+    const version = ALIYUN_GREEN.apiVersion;
+    const headers = signAcs3Rpc({ accessKeyId, accessKeySecret, host, action, version, body });
+
+    const request = { method: "POST", headers, body };
+    const reply = await exchange(this.fetch, `https://${host}/`, request, CALL_LIMIT_SECONDS).catch(
+      (error) => {
+        throw new Error(`无法连接阿里云内容安全（${host}）：${this.hideKey(causeOf(error))}`);
+      },
+    );
+    const { Code, Message, Msg, RequestId, Data } = this.readAnswer(reply);
+    if (reply.status === 200 && Code === 200) return Data;
+
+    const reason = `${Message || Msg || "未知错误"}${RequestId ? ` RequestId=${RequestId}` : ""}`;
+    throw new Error(`内容安全接口 ${action} 失败（${Code ?? reply.status}）：${this.hideKey(reason)}`);
+  }
+
+  private readAnswer({ text }: Reply): Record<string, unknown> {
+    try {
+      const answer: unknown = JSON.parse(text);
+      if (isRecord(answer)) return answer;
+    } catch {
+      // The page of a proxy or a gateway.
+    }
+    return { Message: this.hideKey(text).slice(0, ERROR_BODY_CHARS) };
+  }
+
+  /** Messages are stored, shown and exported. A service may quote the key, and `fetch` a header it refuses. */
+  private hideKey(text: string): string {
+    return hideSecrets(text, [this.config.accessKeySecret, this.config.accessKeyId]);
+  }
+}

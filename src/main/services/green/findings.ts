@@ -1,0 +1,104 @@
+// Reduces the answers of the moderation services to our own categories and levels.
+
+import { isRecord } from "@main/lib/is-record";
+import type { InfringementFinding, InfringementSignal, RiskCategory, RiskLevel } from "@shared/types";
+
+export interface CloudLabelHit {
+  service: string;
+  /** The vendor's own. */
+  label: string;
+  category: RiskCategory;
+  confidence: number | null;
+  description: string | null;
+  riskLevel: Exclude<RiskLevel, "none">;
+}
+
+export interface CloudModerationResult {
+  /** The gravest that any service or hit reported. */
+  riskLevel: RiskLevel;
+  hits: CloudLabelHit[];
+  raw: ServiceAnswers;
+}
+
+/** What each service returned as its data, by the service's id. */
+export type ServiceAnswers = Record<string, Record<string, unknown>>;
+
+const LEVELS_GRAVEST_FIRST = ["high", "medium", "low", "none"] as const;
+
+/** The vendor does not publish all its labels, so they are told by their words. The first rule that fits holds. */
+const LABEL_RULES: [RegExp, RiskCategory][] = [
+  [/^tm[_-]|trademark|brand|logo/i, "trademark"],
+  [/watermark|qr_?code|barcode/i, "watermark"],
+  [/celebrity|star|famous|personage|cartoon|anime|comic|character|figure|doll|mascot/i, "character"],
+  [/patent|industrial[_-]?design/i, "patent"],
+  [/font|typeface|wordcraft/i, "font"],
+  [/porn|sexy|nudity|erotic|sexual|adult/i, "taboo"],
+  [/politic|terror|violence|bloody|gore|bomb|knife|gun|weapon/i, "taboo"],
+  [/gamble|drug|contraband|cult|religion|lgbt|rainbow/i, "taboo"],
+  [/text|ocr|slogan|wording|advertis/i, "text"],
+  [/pattern|copyright|infringe|piracy/i, "pattern"],
+];
+
+export function toModerationResult(raw: ServiceAnswers): CloudModerationResult {
+  const hits = Object.entries(raw).flatMap(([service, data]) => hitsOf(service, data.Result));
+  const overall = Object.values(raw).map((data) => normalizeRiskLevel(data.RiskLevel));
+  return { riskLevel: maxRiskLevel([...overall, ...hits.map((hit) => hit.riskLevel)]), hits, raw };
+}
+
+/** A low hit is too weak for a finding and becomes a hint. */
+export function cloudToFindings({ hits }: CloudModerationResult) {
+  const findings: InfringementFinding[] = [];
+  const signals: InfringementSignal[] = [];
+  for (const { service, label, category, confidence, description, riskLevel } of hits) {
+    const detail = `${detailPrefix(service)}${description ?? "云端审核命中"}`;
+    const common = { category, entryId: null, entryTitle: null };
+    if (riskLevel === "low") {
+      signals.push({ type: "meta", label: `云端提示：${label}`, ...common, entryImage: null, detail });
+    } else {
+      const evidence = { label, service, description: detail, confidence, similarity: null };
+      findings.push({ source: "cloud", riskLevel, ...common, ...evidence });
+    }
+  }
+  return { findings, signals };
+}
+
+/** A signal has no field for its service, which only its detail names. */
+export function isHintOf(signal: InfringementSignal, service: string): boolean {
+  return signal.detail?.startsWith(detailPrefix(service)) ?? false;
+}
+
+export function mapCloudLabel(label: string): RiskCategory {
+  return LABEL_RULES.find(([words]) => words.test(label.trim()))?.[1] ?? "other";
+}
+
+export function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}
+
+function hitsOf(service: string, items: unknown): CloudLabelHit[] {
+  return (Array.isArray(items) ? items : []).filter(isRecord).flatMap((item) => {
+    // A clean picture is answered with an item too, one without a level.
+    const riskLevel = normalizeRiskLevel(item.RiskLevel);
+    if (riskLevel === "none") return [];
+    return {
+      service,
+      label: textOf(item.Label) || service,
+      category: mapCloudLabel(textOf(item.Label)),
+      confidence: typeof item.Confidence === "number" ? item.Confidence : null,
+      description: textOf(item.Description) || null,
+      riskLevel,
+    };
+  });
+}
+
+function normalizeRiskLevel(level: unknown): RiskLevel {
+  return LEVELS_GRAVEST_FIRST.find((known) => known === textOf(level).trim().toLowerCase()) ?? "none";
+}
+
+function maxRiskLevel(levels: RiskLevel[]): RiskLevel {
+  return LEVELS_GRAVEST_FIRST.find((level) => levels.includes(level)) ?? "none";
+}
+
+function detailPrefix(service: string): string {
+  return `[${service}] `;
+}
