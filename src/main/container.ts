@@ -9,6 +9,7 @@ import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";
 import { purgeTempArtifacts, registerImportIpc, startTempSweeper, stopTempSweeper } from "./modules/import";
+import { registerInfringementIpc } from "./modules/infringement";
 import { registerLabelIpc } from "./modules/labels";
 import { registerPlacementsIpc } from "./modules/placements";
 import { registerTrashIpc } from "./modules/trash";
@@ -45,6 +46,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerImportIpc,
   registerDedupeIpc,
   registerTrashIpc,
+  registerInfringementIpc,
   registerConvertIpc,
   registerRemoteIpc,
   registerLoggerIpc,

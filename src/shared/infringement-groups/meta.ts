@@ -1,6 +1,11 @@
 // The wording that the pages, the result files and the sorted export share.
 
-import type { InfringementConclusion, InfringementCoverage, InfringementExportGroup } from "@shared/types";
+import type {
+  InfringementConclusion,
+  InfringementCoverage,
+  InfringementExportGroup,
+  RiskCategory,
+} from "@shared/types";
 
 /** A colour by name: how it is drawn is the pages' business. */
 export type ChipTone = "neutral" | "success" | "warning" | "danger" | "sky" | "indigo";
@@ -32,4 +37,17 @@ export const EXPORT_GROUP_META: Record<
   check: { label: "建议抽查", dir: "建议抽查", chip: "warning" },
   reject: { label: "不建议上架", dir: "不建议上架", chip: "danger" },
   unchecked: { label: "未检测", dir: "未检测", chip: "neutral" },
+};
+
+export const CATEGORY_LABELS: Record<RiskCategory, string> = {
+  trademark: "商标",
+  watermark: "水印",
+  character: "IP 形象",
+  patent: "外观专利",
+  photo: "盗用实拍",
+  text: "违规文字",
+  font: "字体",
+  pattern: "版权图案",
+  taboo: "禁忌内容",
+  other: "其他风险",
 };

@@ -48,10 +48,10 @@ export interface InfringementChannels {
     args: [InfringementExportResultsParams];
     result: { filePath: string; rows: number };
   };
-  /** `outputDir` is the folder actually written. */
+  /** `outputDir` is the folder actually written; `failed` counts the images that could not be copied. */
   "infringement:export-images": {
     args: [InfringementExportImagesParams];
-    result: { copied: number; outputDir: string };
+    result: { copied: number; failed: number; outputDir: string };
   };
   "infringement:cloud-status": { args: []; result: InfringementCloudStatus };
   /** The most cloud calls that a check could make; stores nothing. */

@@ -1,0 +1,133 @@
+import { randomUUID } from "node:crypto";
+import { basename } from "node:path";
+import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
+import type { AliyunGreenClient } from "@main/services/green";
+import { hashService } from "@main/services/hash";
+import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
+import type { InfringementParams, InfringementResultItem } from "@shared/types";
+import type { CachedInfringementResult } from "../result-repo";
+import { phashHexOf } from "../risk-images";
+import { riskStore } from "../risk-store";
+import { type CloudEvidence, completeCloudEvidence, storedCloudEvidence } from "./cloud-evidence";
+import { LocalMatcher } from "./local-match";
+import { conclusionOf, coverageOf, hasHighLocal } from "./rules";
+
+export interface CloudAccess {
+  client: AliyunGreenClient;
+  services: string[];
+}
+
+type Stored = CachedInfringementResult | null;
+type LocalEvidence = Pick<CachedInfringementResult, "findings" | "signals" | "phash" | "riskRevision">;
+
+/** No revision of the library, so a result that carries it is compared again. */
+const NO_REVISION = 0;
+
+/** Checks the designs of one run, and stores each result as soon as it has it. */
+export class Checker {
+  readonly batchId = randomUUID();
+  readonly revision = riskStore.revision();
+  readonly localEntries = riskStore.countEffectiveEntries();
+  /** Once for each finding and each keyword signal of a fresh comparison. */
+  readonly hitEntryIds: number[] = [];
+
+  private readonly matcher: LocalMatcher | null;
+  /** A stored result does not say by which thresholds it was made, so only the standard ones are reused. */
+  private readonly isStandard: boolean;
+  private readonly turnsByContent = new Map<string, Limited>();
+  private readonly paidContents = new Set<string>();
+
+  constructor(
+    private readonly params: InfringementParams,
+    private readonly cloud: CloudAccess | null,
+  ) {
+    const thresholds = INFRINGEMENT_PRESETS[params.preset ?? "standard"] ?? INFRINGEMENT_MATCH;
+    this.isStandard = thresholds === INFRINGEMENT_MATCH;
+    this.matcher = params.local && this.localEntries > 0 ? new LocalMatcher(thresholds) : null;
+  }
+
+  get isLocallyCovered(): boolean {
+    return this.matcher !== null;
+  }
+
+  async check(path: string): Promise<InfringementResultItem> {
+    const sha256 = await hashService.sha256(path);
+    // Copies of one design take turns. Side by side both would pay, and the later save would erase the earlier.
+    const inTurn = this.turnsByContent.get(sha256) ?? limitConcurrency(1);
+    this.turnsByContent.set(sha256, inTurn);
+    return inTurn(() => this.checkContent(path, sha256));
+  }
+
+  private async checkContent(path: string, sha256: string): Promise<InfringementResultItem> {
+    const filename = basename(path);
+    const stored = riskStore.getCachedResult(sha256);
+    if (stored && this.params.incremental) return { ...stored, path, filename };
+
+    const local = await this.gatherLocal(path, sha256, stored);
+    const cloud = await this.gatherCloud(path, sha256, stored, local);
+
+    const findings = [...local.findings, ...cloud.findings];
+    const signals = [...local.signals, ...cloud.signals];
+    const coverage = coverageOf(this.isLocallyCovered, cloud.isCovered);
+    const conclusion = conclusionOf(coverage, findings);
+    const result = { sha256, phash: local.phash, conclusion, coverage, findings, signals };
+    riskStore.saveResult({
+      ...result,
+      filePath: path,
+      cloudCalled: cloud.wasCalled || cloud.cloudRaw !== null || (stored?.cloudCalled ?? false),
+      cloudRaw: cloud.cloudRaw,
+      riskRevision: local.riskRevision,
+      batchId: this.batchId,
+    });
+    const review = riskStore.getReview(sha256);
+    return { path, filename, ...result, cloudCalled: cloud.wasCalled, fromCache: false, review };
+  }
+
+  private async gatherLocal(path: string, sha256: string, stored: Stored): Promise<LocalEvidence> {
+    const kept = storedLocalEvidence(stored);
+    if (!this.matcher) return kept;
+
+    // Never taken from the store: they belong to the file's name, and a copy may have another.
+    const signals = this.matcher.matchKeywords(basename(path));
+    const isCurrent = kept.riskRevision !== NO_REVISION && kept.riskRevision === this.revision;
+    if (isCurrent && this.isStandard && !this.params.forceCloud) {
+      return { ...kept, signals, phash: kept.phash ?? (await phashHexOf(path)) };
+    }
+
+    const { findings, phash, isComplete } = await this.matcher.matchLocal(path, sha256);
+    this.hitEntryIds.push(...[...findings, ...signals].flatMap(({ entryId }) => entryId ?? []));
+    return {
+      findings,
+      signals,
+      phash,
+      riskRevision: this.isStandard && isComplete ? this.revision : NO_REVISION,
+    };
+  }
+
+  private async gatherCloud(
+    path: string,
+    sha256: string,
+    stored: Stored,
+    local: LocalEvidence,
+  ): Promise<CloudEvidence> {
+    const kept = storedCloudEvidence(stored);
+    const { forceCloud = false } = this.params;
+    // Whoever forces a check is not held back by a local finding of an earlier one.
+    const isSettled = hasHighLocal(local.findings) && (this.isLocallyCovered || !forceCloud);
+    if (!this.cloud || isSettled) return kept;
+
+    const isForced = forceCloud && !this.paidContents.has(sha256);
+    const evidence = await completeCloudEvidence(kept, path, { ...this.cloud, isForced });
+    if (evidence.wasCalled) this.paidContents.add(sha256);
+    return evidence;
+  }
+}
+
+function storedLocalEvidence(stored: Stored): LocalEvidence {
+  return {
+    findings: stored?.findings.filter(({ source }) => source !== "cloud") ?? [],
+    signals: stored?.signals.filter(({ type }) => type === "keyword") ?? [],
+    phash: stored?.phash ?? null,
+    riskRevision: stored?.riskRevision ?? NO_REVISION,
+  };
+}

@@ -1,0 +1,128 @@
+// Compares one design with the risk library: by content, by composition, by look, and by file name.
+
+import { embeddingService } from "@main/services/embedding";
+import { computePHash, hammingDistance, phashSimilarity, phashToHex } from "@main/services/hash";
+import type { InfringementMatchThresholds } from "@shared/constants";
+import type { InfringementFinding, InfringementSignal } from "@shared/types";
+import type { RiskMatchEntry, RiskVectorHit } from "../match-repo";
+import { riskStore } from "../risk-store";
+import { capLevelByEntryVerdict, effectiveVerdict } from "../rules";
+
+export interface LocalMatch {
+  findings: InfringementFinding[];
+  /** Null for a file that cannot be decoded. */
+  phash: string | null;
+  /** False when a kind of evidence was lost to a failure, which may not happen again. */
+  isComplete: boolean;
+}
+
+/** So that one design's card is not flooded. */
+const MAX_FINDINGS_PER_KIND = 5;
+
+/**
+ * The hash of a picture without edges, which is how anything black on transparency decodes. It says nothing
+ * about the design: one black logo in the library would condemn them all.
+ */
+const BLANK_PHASH = 0n;
+
+/** The risk library as it was when a check began. */
+export class LocalMatcher {
+  private readonly index = riskStore.loadMatchIndex();
+  private readonly entryById = new Map(this.index.map((entry) => [entry.id, entry]));
+  /** With no vector in the library, embedding a design would cost time, or money, for nothing. */
+  private readonly usesVectors = embeddingService.getCapability().available && riskStore.hasEmbeddings();
+
+  constructor(private readonly thresholds: InfringementMatchThresholds) {}
+
+  async matchLocal(path: string, sha256: string): Promise<LocalMatch> {
+    const [phash, neighbours] = await Promise.all([
+      computePHash(path).catch(() => null),
+      this.findNeighbours(path).catch(() => null),
+    ]);
+    return {
+      findings: [
+        ...this.matchContent(sha256),
+        ...this.matchPHash(phash),
+        ...this.matchVector(neighbours ?? []),
+      ],
+      phash: phash === null ? null : phashToHex(phash),
+      isComplete: phash !== null && neighbours !== null,
+    };
+  }
+
+  matchKeywords(filename: string): InfringementSignal[] {
+    const name = filename.toLowerCase();
+    const signals: InfringementSignal[] = [];
+    for (const entry of this.index) {
+      const keyword = entry.keywords.find((word) => word.trim() && name.includes(word.trim().toLowerCase()));
+      if (!keyword) continue;
+      const label = `文件名命中「${keyword.trim()}」`;
+      signals.push({ type: "keyword", label, ...referenceTo(entry), detail: entry.description });
+      if (signals.length === MAX_FINDINGS_PER_KIND) break;
+    }
+    return signals;
+  }
+
+  private async findNeighbours(path: string): Promise<RiskVectorHit[]> {
+    if (!this.usesVectors) return [];
+    return riskStore.searchVector(await embeddingService.embedFile(path), this.thresholds.topK);
+  }
+
+  private matchContent(sha256: string): InfringementFinding[] {
+    const entry = this.index.find((candidate) => candidate.sha256 === sha256);
+    if (!entry) return [];
+    const label =
+      effectiveVerdict(entry) === "suspect"
+        ? "与疑似风险库图片完全相同（SHA-256）"
+        : "与风险库图片完全相同（SHA-256）";
+    return [{ ...hitOn(entry, true), source: "sha256", label, confidence: 100, similarity: 1 }];
+  }
+
+  private matchPHash(phash: bigint | null): InfringementFinding[] {
+    if (phash === null || phash === BLANK_PHASH) return [];
+    const { phashThreshold, phashHigh } = this.thresholds;
+    const near: { entry: RiskMatchEntry; distance: number; similarity: number }[] = [];
+    for (const entry of this.index) {
+      if (entry.phash === null || entry.phash === BLANK_PHASH) continue;
+      const distance = hammingDistance(phash, entry.phash);
+      if (distance <= phashThreshold)
+        near.push({ entry, distance, similarity: phashSimilarity(phash, entry.phash) });
+    }
+    return near
+      .sort((a, b) => a.distance - b.distance)
+      .slice(0, MAX_FINDINGS_PER_KIND)
+      .map(({ entry, distance, similarity }) => ({
+        ...hitOn(entry, distance <= phashHigh),
+        source: "phash",
+        label: `与风险库图片构图近似（pHash 距离 ${distance}）`,
+        similarity,
+      }));
+  }
+
+  private matchVector(neighbours: RiskVectorHit[]): InfringementFinding[] {
+    const { vectorThreshold, vectorHigh } = this.thresholds;
+    return neighbours
+      .filter(({ similarity }) => similarity >= vectorThreshold)
+      .slice(0, MAX_FINDINGS_PER_KIND)
+      .flatMap(({ entryId, similarity }) => {
+        const entry = this.entryById.get(entryId);
+        if (!entry) return [];
+        const label = "与风险库图片视觉近似（CLIP 向量）";
+        return { ...hitOn(entry, similarity >= vectorHigh), source: "vector", label, similarity };
+      });
+  }
+}
+
+function hitOn(entry: RiskMatchEntry, isClose: boolean) {
+  return {
+    riskLevel: capLevelByEntryVerdict(isClose ? "high" : "medium", effectiveVerdict(entry)),
+    ...referenceTo(entry),
+    entryDesc: entry.description,
+    description: null,
+    confidence: null,
+  };
+}
+
+function referenceTo({ category, id, title, imagePath }: RiskMatchEntry) {
+  return { category, entryId: id, entryTitle: title, entryImage: imagePath };
+}

@@ -1,0 +1,256 @@
+import { copyFileSync } from "node:fs";
+import { join } from "node:path";
+import { makeImage, makeImages, makeNearCopy } from "@kit/images";
+import { useTinyModel } from "@kit/models";
+import { ADVERTISING, AIGC, type ModerationCloud } from "@kit/moderation-cloud";
+import { addViolation, check, riskEntries, useModerationCloud, useRiskLibrary } from "@kit/risk";
+import { request } from "@kit/shell";
+import { runTask } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
+import { computePHash, phashToHex } from "@main/services/hash";
+import type { InfringementParams, InfringementResultItem } from "@shared/types";
+import sharp from "sharp";
+import { beforeEach, describe, expect, it } from "vitest";
+import { riskStore } from "../risk-store";
+import { InfringementTask } from "./task";
+
+let folder: string;
+let design: string;
+let other: string;
+
+beforeEach(async () => {
+  useRiskLibrary();
+  folder = tempDir();
+  [design, other] = (await makeImages(folder, 2)) as [string, string];
+});
+
+const checkDesign = async (options?: Partial<InfringementParams>) =>
+  (await check([design], options)).items[0]!;
+const labelsOf = ({ findings, signals }: InfringementResultItem) =>
+  [...findings, ...signals].map(({ label }) => label);
+
+function copyOfDesign(name: string): string {
+  copyFileSync(design, join(folder, name));
+  return join(folder, name);
+}
+
+/** An entry whose perceptual hash differs from the design's in so many bits. */
+async function addEntryAt(distance: number): Promise<void> {
+  const phash = phashToHex((await computePHash(design)) ^ ((1n << BigInt(distance)) - 1n));
+  const image = { imagePath: other, sha256: `${distance}`, phash };
+  riskStore.insert({
+    source: "temu",
+    verdict: "violation",
+    category: "other",
+    title: `${distance}`,
+    ...image,
+  });
+}
+
+it.each<[Partial<InfringementParams>, string]>([
+  [{ paths: [] }, "没有选择任何图片"],
+  [{ local: false }, "请至少开启"],
+  [{ cloud: true }, "未配置阿里云 AccessKey"],
+])("refuses %j", async (options, message) => {
+  await expect(check([design], options)).rejects.toThrow(message);
+});
+
+describe("against the risk library", () => {
+  it("calls nothing clear while there is nothing to compare with", async () => {
+    const { id } = await addViolation(design);
+    await request("risk:update", { ids: [id], enabled: false });
+
+    expect(await check([design])).toMatchObject({
+      coverage: "none",
+      notChecked: 1,
+      none: 0,
+      localEntries: 0,
+    });
+  });
+
+  it("finds a copy three times, a near copy by its look, and goes on after a missing file", async () => {
+    await useTinyModel();
+    await addViolation(design);
+    const paths = [
+      design,
+      join(folder, "gone.png"),
+      await makeNearCopy(design, join(folder, "near.jpg")),
+      other,
+    ];
+
+    const summary = await check(paths);
+
+    expect(summary).toMatchObject({ total: 4, high: 2, none: 1, failed: [{ filename: "gone.png" }] });
+    expect(summary.items.map(({ findings }) => findings.map(({ source }) => source))).toEqual([
+      ["sha256", "phash", "vector"],
+      ["phash", "vector"],
+      [],
+    ]);
+    // The stored comparisons are reused, and not counted again.
+    expect((await check(paths)).items).toEqual(summary.items);
+    expect(await riskEntries()).toMatchObject([{ hitCount: 5 }]);
+  });
+
+  it("compares again when the library has changed, and caps a demoted entry", async () => {
+    const { id } = await addViolation(design);
+    await checkDesign();
+    await request("risk:update", { ids: [id], demoted: true });
+
+    const item = await checkDesign();
+
+    expect([item.conclusion, labelsOf(item)[0]]).toEqual(["medium", "与疑似风险库图片完全相同（SHA-256）"]);
+  });
+
+  it("applies each preset's own thresholds, whichever ran before", async () => {
+    for (const distance of [13, 12, 8, 4, 2]) await addEntryAt(distance);
+    const found = async (preset: InfringementParams["preset"]) =>
+      (await checkDesign({ preset })).findings.map(
+        ({ entryTitle, riskLevel }) => `${entryTitle} ${riskLevel}`,
+      );
+
+    expect(await found("standard")).toEqual(["2 high", "4 medium", "8 medium"]);
+    expect(await found("loose")).toEqual(["2 medium", "4 medium"]);
+    expect(await found("strict")).toEqual(["2 high", "4 high", "8 medium", "12 medium"]);
+    expect(await found(undefined)).toEqual(["2 high", "4 medium", "8 medium"]);
+  });
+
+  it("does not condemn all black designs on transparency for one of them", async () => {
+    const [logo, cat] = await Promise.all(
+      [1, 2].map(async (seed) => {
+        const mosaic = await makeImage(join(folder, `mosaic-${seed}.png`), { seed, alpha: true });
+        await sharp(mosaic)
+          .linear(0, 0)
+          .toFile(join(folder, `black-${seed}.png`));
+        return join(folder, `black-${seed}.png`);
+      }),
+    );
+    await addViolation(logo!);
+
+    expect((await check([logo!, cat!])).items).toMatchObject([
+      { phash: "0", conclusion: "high", findings: [{ source: "sha256" }] },
+      { phash: "0", conclusion: "none" },
+    ]);
+  });
+
+  it("judges each copy by its own name, and never raises the level for a keyword", async () => {
+    await request("risk:text-create", { title: "猫", category: "text", keywords: [" Cat ", " "] });
+    await checkDesign();
+
+    const { items } = await check([copyOfDesign("Cartoon_cAT.png"), design]);
+
+    expect(items).toMatchObject([
+      { conclusion: "none", signals: [{ type: "keyword", label: "文件名命中「Cat」" }] },
+      { conclusion: "none", signals: [] },
+    ]);
+  });
+
+  it("takes a stored result as it stands when incremental", async () => {
+    await checkDesign();
+    await addViolation(design);
+
+    const summary = await check([copyOfDesign("copy.png"), other], { incremental: true });
+
+    expect(summary).toMatchObject({ cacheHits: 1, notChecked: 1, none: 1 });
+    expect(summary.items[0]).toMatchObject({ filename: "copy.png", fromCache: true });
+  });
+
+  it("keeps the results of a cancelled check, but no batch and no hits", async () => {
+    await addViolation(design);
+    const task = new InfringementTask({
+      paths: Array(9).fill(design),
+      local: true,
+      cloud: false,
+      cloudServices: [],
+    });
+
+    await expect(runTask(task, { onProgress: ({ done }, cancel) => done > 0 && cancel() })).rejects.toThrow(
+      "已取消",
+    );
+
+    expect(await request("infringement:history", {})).toMatchObject([{ conclusion: "high" }]);
+    expect(await request("infringement:batches", {})).toEqual([]);
+    expect(await riskEntries()).toMatchObject([{ hitCount: 0 }]);
+  });
+});
+
+describe("with the cloud", () => {
+  let cloud: ModerationCloud;
+  const paidServices = () => cloud.paidCalls.splice(0).map(({ service }) => service);
+
+  beforeEach(async () => {
+    cloud = await useModerationCloud();
+    cloud.flag(
+      design,
+      { label: "logo", level: "medium" },
+      { label: "qrcode", level: "low", service: ADVERTISING },
+    );
+  });
+
+  it("pays once for each content and service, as the preview says, and not for a known violation", async () => {
+    await addViolation(other);
+    const paths = [design, copyOfDesign("copy.png"), other];
+    const preview = (forceCloud = false) =>
+      request("infringement:cost-preview", { paths: [...paths, "gone.png"], cloud: true, forceCloud });
+    expect(await preview()).toMatchObject({ total: 4, uniqueContents: 2, cloudNew: 2, estCalls: 4 });
+
+    expect(await check(paths, { cloud: true, cloudServices: [AIGC] })).toMatchObject({
+      cloudCalled: 1,
+      medium: 2,
+    });
+    expect(paidServices()).toEqual([AIGC]);
+    expect(await preview()).toMatchObject({ cacheHits: 1, cloudSupplement: 1, estCalls: 1 });
+
+    await check(paths, { cloud: true });
+    expect(paidServices()).toEqual([ADVERTISING]);
+    expect(await preview()).toMatchObject({ cacheHits: 2, estCalls: 0 });
+    expect(await preview(true)).toMatchObject({ cloudNew: 2, estCalls: 4 });
+
+    await check(paths, { cloud: true, forceCloud: true });
+    expect(paidServices()).toEqual([AIGC, ADVERTISING]);
+  });
+
+  it.each([false, true])(
+    "still finds a violation after a check without the library (forced: %s)",
+    async (forceCloud) => {
+      await addViolation(other);
+      const [first] = await makeImages(folder, 1, { seed: 3 });
+      await addViolation(first!);
+      await check([first!]);
+
+      await check([first!, other], { local: false, cloud: true, forceCloud });
+
+      expect(await check([first!, other])).toMatchObject({ high: 2 });
+    },
+  );
+
+  it("keeps each service's answer until that service has answered again", async () => {
+    await checkDesign({ cloud: true });
+    await addViolation(other);
+    expect(labelsOf(await checkDesign({ forceCloud: true }))).toEqual(["logo", "云端提示：qrcode"]);
+
+    cloud.flag(design, { label: "cartoon" });
+    cloud.failing.add(ADVERTISING);
+    const halfAnswered = await checkDesign({ cloud: true, forceCloud: true });
+    expect(halfAnswered).toMatchObject({ coverage: "full", conclusion: "high", cloudCalled: false });
+    expect(labelsOf(halfAnswered)).toEqual(["cartoon", "云端提示：qrcode", "云端检测未完成"]);
+
+    cloud.failing.clear();
+    expect(labelsOf(await checkDesign({ cloud: true, forceCloud: true }))).toEqual(["cartoon"]);
+  });
+
+  it("calls a design unchecked after a failure, and then pays only for what is missing", async () => {
+    cloud.failing.add(ADVERTISING);
+    expect((await check([other], { cloud: true })).items).toMatchObject([
+      {
+        conclusion: "not_checked",
+        signals: [{ label: "云端检测未完成", detail: expect.stringContaining("（588）") }],
+      },
+    ]);
+
+    cloud.failing.clear();
+    expect((await check([other], { cloud: true })).items).toMatchObject([
+      { conclusion: "none", coverage: "cloud_only", signals: [] },
+    ]);
+    expect(paidServices()).toEqual([AIGC, ADVERTISING]);
+  });
+});

@@ -1,0 +1,96 @@
+import { basename } from "node:path";
+import { AliyunGreenClient, hasAccessKey } from "@main/services/green";
+import { settingsService } from "@main/services/settings";
+import { runWorkerPool, type Task, type TaskContext } from "@main/services/task";
+import { AppError, errorMessage } from "@shared/errors";
+import type {
+  InfringementConclusion,
+  InfringementParams,
+  InfringementResultItem,
+  InfringementSummary,
+} from "@shared/types";
+import { riskStore } from "../risk-store";
+import { Checker, type CloudAccess } from "./checker";
+import { coverageOf, includesCloud } from "./rules";
+
+const WORKERS = 3;
+
+/** Marks designs and nothing more: no file is moved, blocked or changed. */
+export class InfringementTask implements Task<InfringementSummary> {
+  readonly type = "infringement";
+
+  constructor(private readonly params: InfringementParams) {}
+
+  async run(ctx: TaskContext): Promise<InfringementSummary> {
+    const { paths, local, cloud: usesCloud } = this.params;
+    if (paths.length === 0) throw new AppError("E_NO_SELECTED", "没有选择任何图片");
+    if (!local && !usesCloud)
+      throw new AppError("E_PARAM", "请至少开启「本地风险库比对」或「云端内容安全检测」");
+    const cloud = usesCloud ? openCloud(this.params.cloudServices) : null;
+
+    const scannedAt = new Date().toISOString();
+    const checker = new Checker(this.params, cloud);
+    const { items, failed } = await checkAll(checker, paths, ctx);
+
+    const isCloudCovered = items.some(({ coverage }) => includesCloud(coverage));
+    const summary: InfringementSummary = {
+      batchId: checker.batchId,
+      total: paths.length,
+      ...countItems(items),
+      failed,
+      coverage: coverageOf(checker.isLocallyCovered, isCloudCovered),
+      localEntries: checker.localEntries,
+      cloudServicesCalled: cloud?.services ?? [],
+      riskLibraryRevision: checker.revision,
+      items,
+      scannedAt,
+    };
+    riskStore.incrementHits(checker.hitEntryIds);
+    riskStore.saveDetectionBatch(summary);
+    ctx.progress(paths.length, paths.length, "侵权检测完成");
+    return summary;
+  }
+}
+
+function openCloud(chosenServices: string[]): CloudAccess {
+  const config = settingsService.getAll().infringementCloudConfig;
+  if (!hasAccessKey(config)) {
+    throw new AppError(
+      "E_NO_TARGET",
+      "云端检测已开启但未配置阿里云 AccessKey，请先到 设置 → 智能功能 → 侵权自检 配置",
+    );
+  }
+  const services = chosenServices.length > 0 ? chosenServices : config.services;
+  if (services.length === 0) throw new AppError("E_PARAM", "请至少勾选一个云端审核服务");
+  return { client: new AliyunGreenClient(config, fetch), services };
+}
+
+async function checkAll(checker: Checker, paths: string[], ctx: TaskContext) {
+  const failed: InfringementSummary["failed"] = [];
+  const results = await runWorkerPool(WORKERS, paths, async (path, index) => {
+    ctx.throwIfCancelled();
+    const filename = basename(path);
+    const item = await checker.check(path).catch((error) => {
+      failed.push({ path, filename, error: errorMessage(error) });
+      return null;
+    });
+    if (!ctx.isCancelled())
+      ctx.progress(index + 1, paths.length, `侵权检测 ${index + 1}/${paths.length}：${filename}`);
+    return item;
+  });
+  return { items: results.filter((item) => item !== null), failed };
+}
+
+function countItems(items: InfringementResultItem[]) {
+  const concluding = (conclusion: InfringementConclusion) =>
+    items.filter((item) => item.conclusion === conclusion).length;
+  return {
+    high: concluding("high"),
+    medium: concluding("medium"),
+    none: concluding("none"),
+    notChecked: concluding("not_checked"),
+    // An item that is taken over whole tells of the calls of earlier checks.
+    cloudCalled: items.filter(({ cloudCalled, fromCache }) => cloudCalled && !fromCache).length,
+    cacheHits: items.filter(({ fromCache }) => fromCache).length,
+  };
+}

@@ -1,0 +1,167 @@
+// Changes the entries of the risk library. Image files are never touched.
+
+import { dbService } from "@main/services/db";
+import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
+import { takeEntryId } from "./entry-id-repo";
+import { getById } from "./entry-repo";
+import { removeEmbedding } from "./match-repo";
+import { changeLibrary } from "./revision-repo";
+import { mostAuthoritative, withSnapshots } from "./rules";
+
+type MainFields = Pick<RiskEntry, "source" | "verdict" | "category" | "title">;
+type Details = Pick<RiskEntry, "description" | "platform" | "score" | "externalRef" | "productId">;
+type ImageFields = Pick<RiskEntry, "imagePath" | "originalPath" | "sha256" | "phash">;
+
+export interface InsertRiskEntry
+  extends MainFields,
+    Partial<
+      Details & ImageFields & Pick<RiskEntry, "kind" | "keywords" | "negativeOf" | "batchId" | "enabled">
+    > {
+  snapshots?: RiskMergedSnapshot[];
+}
+
+/** Only a source of higher authority sets main fields and details. Image fields fill gaps and replace nothing. */
+export interface MergeRiskPatch extends Partial<MainFields & Details & ImageFields> {
+  unionKeywords: string[];
+  snapshots: RiskMergedSnapshot[];
+}
+
+export function insert(entry: InsertRiskEntry): number {
+  return changeLibrary(() => {
+    const id = takeEntryId();
+    dbService.connection
+      .prepare(`
+        INSERT INTO risk_entries (
+          id, source, verdict, kind, category, title, description, platform, image_path, original_path, sha256,
+          phash, score, keywords_json, external_ref, product_id, extra_json, negative_of, batch_id, enabled
+        ) VALUES (
+          @id, @source, @verdict, @kind, @category, @title, @description, @platform, @imagePath, @originalPath,
+          @sha256, @phash, @score, @keywordsJson, @externalRef, @productId, @extraJson, @negativeOf, @batchId,
+          @enabled
+        )`)
+      .run({
+        ...toColumns(entry, entry.keywords ?? [], entry.snapshots ?? []),
+        id,
+        kind: entry.kind ?? "image",
+        negativeOf: entry.negativeOf ?? null,
+        batchId: entry.batchId ?? null,
+        enabled: Number(entry.enabled !== false),
+      });
+    return id;
+  });
+}
+
+export function mergeEntry(id: number, patch: MergeRiskPatch): void {
+  const entry = getById(id);
+  if (!entry) throw new Error(`合并失败：风险条目 ${id} 不存在`);
+
+  const keywords = [...new Set([...entry.keywords, ...patch.unionKeywords])];
+  const snapshots = withSnapshots(entry.mergedRecords, patch.snapshots);
+  changeLibrary(() => update(id, toColumns(patch, keywords, snapshots)));
+}
+
+/** The most authoritative of the remaining snapshots speaks for the entry. Null names those of no batch. */
+export function dropSnapshotsByBatch(id: number, batchId: string | null): void {
+  const entry = getById(id);
+  if (!entry) return;
+
+  const remaining = entry.mergedRecords.filter((snapshot) => (snapshot.batchId ?? null) !== batchId);
+  const winner = mostAuthoritative(remaining);
+  if (!winner) {
+    update(id, toColumns({}, entry.keywords, []));
+    return;
+  }
+
+  const { source, verdict, title, description, externalRef, productId } = winner;
+  const fields = { source, verdict, title: title ?? undefined, description, externalRef, productId };
+  changeLibrary(() => update(id, toColumns(fields, entry.keywords, remaining)));
+}
+
+/**
+ * Takes back an entry that a batch created, or with null a review; answers whether it is gone. Where another
+ * batch has judged the same image since, the entry becomes that batch's, and goes with its roll-back.
+ */
+export function withdrawEntry(entry: RiskEntry, batchId: string | null): boolean {
+  const heir = entry.mergedRecords.find((snapshot) => snapshot.batchId && snapshot.batchId !== batchId);
+  dbService.transaction(() => {
+    if (!heir) return deleteEntries([entry.id]);
+    dropSnapshotsByBatch(entry.id, batchId);
+    dbService.connection
+      .prepare("UPDATE risk_entries SET batch_id = ? WHERE id = ?")
+      .run(heir.batchId, entry.id);
+  });
+  return !heir;
+}
+
+export function setNegativeOf(id: number, negativeOf: string): void {
+  dbService.connection.prepare("UPDATE risk_entries SET negative_of = ? WHERE id = ?").run(negativeOf, id);
+}
+
+export function setEnabled(ids: readonly number[], enabled: boolean): void {
+  setFlag(ids, "enabled", enabled);
+}
+
+export function setDemoted(ids: readonly number[], demoted: boolean): void {
+  setFlag(ids, "demoted", demoted);
+}
+
+export { deleteEntries as delete };
+
+function deleteEntries(ids: readonly number[]): void {
+  if (ids.length === 0) return;
+  changeLibrary(() => {
+    for (const id of ids) {
+      removeEmbedding(id);
+      dbService.connection.prepare("DELETE FROM risk_entries WHERE id = ?").run(id);
+    }
+  });
+}
+
+function setFlag(ids: readonly number[], column: "enabled" | "demoted", isOn: boolean): void {
+  if (ids.length === 0) return;
+  changeLibrary(() =>
+    dbService.connection
+      .prepare(`UPDATE risk_entries SET ${column} = ? WHERE id IN (SELECT value FROM json_each(?))`)
+      .run(Number(isOn), JSON.stringify(ids)),
+  );
+}
+
+/** A null never clears a column. */
+function update(id: number, columns: ReturnType<typeof toColumns>): void {
+  dbService.connection
+    .prepare(`
+      UPDATE risk_entries SET
+        source = coalesce(@source, source), verdict = coalesce(@verdict, verdict),
+        category = coalesce(@category, category), title = coalesce(@title, title),
+        description = coalesce(@description, description), platform = coalesce(@platform, platform),
+        score = coalesce(@score, score), external_ref = coalesce(@externalRef, external_ref),
+        product_id = coalesce(@productId, product_id), keywords_json = @keywordsJson, extra_json = @extraJson,
+        image_path = coalesce(image_path, @imagePath), original_path = coalesce(original_path, @originalPath),
+        sha256 = coalesce(sha256, @sha256), phash = coalesce(phash, @phash)
+      WHERE id = @id`)
+    .run({ ...columns, id });
+}
+
+function toColumns(
+  fields: Partial<MainFields & Details & ImageFields>,
+  keywords: string[],
+  snapshots: RiskMergedSnapshot[],
+) {
+  return {
+    source: fields.source ?? null,
+    verdict: fields.verdict ?? null,
+    category: fields.category ?? null,
+    title: fields.title ?? null,
+    description: fields.description ?? null,
+    platform: fields.platform ?? null,
+    score: fields.score ?? null,
+    externalRef: fields.externalRef ?? null,
+    productId: fields.productId ?? null,
+    imagePath: fields.imagePath ?? null,
+    originalPath: fields.originalPath ?? null,
+    sha256: fields.sha256 ?? null,
+    phash: fields.phash ?? null,
+    keywordsJson: JSON.stringify(keywords),
+    extraJson: JSON.stringify({ records: snapshots }),
+  };
+}

@@ -1,0 +1,64 @@
+// None of these waits for the task lane: the risk library is apart from the archive, and reviews go on during a check.
+
+import { ipcHandle } from "@main/ipc";
+import { hasAccessKey } from "@main/services/green";
+import { settingsService } from "@main/services/settings";
+import { type Task, taskManager } from "@main/services/task";
+import type { InfringementCloudStatus } from "@shared/types";
+import { previewCost } from "./detection/cost-preview";
+import { lastSummary, summaryOfBatch } from "./detection/summaries";
+import { InfringementTask } from "./detection/task";
+import { createImageEntry, createTextEntry } from "./manual-entries";
+import { exportImages, exportResults } from "./result-export";
+import { reviewGroup, reviewImages, undoGroupReview, undoLatestEvent } from "./review/service";
+import { riskStore } from "./risk-store";
+
+const HISTORY_LENGTH = 200;
+
+export function registerInfringementIpc(): void {
+  registerDetection();
+  registerReviews();
+  registerLibrary();
+}
+
+function registerDetection(): void {
+  ipcHandle("infringement:cloud-status", cloudStatus);
+  ipcHandle("infringement:cost-preview", previewCost);
+  ipcHandle("infringement:run", (params) => submit(new InfringementTask(params)));
+  ipcHandle("infringement:last-summary", lastSummary);
+  ipcHandle("infringement:history", ({ limit }) => riskStore.listHistory(limit ?? HISTORY_LENGTH));
+  ipcHandle("infringement:batches", ({ limit }) => riskStore.listDetectionBatches(limit));
+  ipcHandle("infringement:batch", ({ batchId }) => summaryOfBatch(batchId));
+  ipcHandle("infringement:badges", ({ shas }) => riskStore.badges(shas));
+  ipcHandle("infringement:export-results", exportResults);
+  ipcHandle("infringement:export-images", exportImages);
+}
+
+function registerReviews(): void {
+  ipcHandle("infringement:review", reviewImages);
+  ipcHandle("infringement:review-group", reviewGroup);
+  ipcHandle("infringement:undo-review", async ({ sha256 }) => ({ undone: await undoLatestEvent(sha256) }));
+  ipcHandle("infringement:undo-group-review", ({ groupKey }) => undoGroupReview(groupKey));
+  ipcHandle("infringement:review-events", ({ sha256, limit }) => riskStore.listReviewEvents(sha256, limit));
+}
+
+function registerLibrary(): void {
+  ipcHandle("risk:list", riskStore.list);
+  ipcHandle("risk:create", createImageEntry);
+  ipcHandle("risk:text-create", createTextEntry);
+  ipcHandle("risk:delete", ({ ids }) => riskStore.delete(ids));
+  ipcHandle("risk:update", ({ ids, enabled, demoted }) => {
+    if (enabled !== undefined) riskStore.setEnabled(ids, enabled);
+    if (demoted !== undefined) riskStore.setDemoted(ids, demoted);
+  });
+}
+
+function submit(task: Task): { taskId: string } {
+  return { taskId: taskManager.submit(task).taskId };
+}
+
+function cloudStatus(): InfringementCloudStatus {
+  const config = settingsService.getAll().infringementCloudConfig;
+  const { endpoint, region, services } = config;
+  return { configured: hasAccessKey(config), endpoint, region, services };
+}

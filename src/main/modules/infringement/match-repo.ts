@@ -1,0 +1,89 @@
+// What a check compares a design with: the entries that can match, and their vectors.
+
+import { dbService } from "@main/services/db";
+import { phashFromHex } from "@main/services/hash";
+import { toBlob, toRowId } from "@main/services/vector";
+import type { RiskEntry } from "@shared/types";
+import { storedKeywords } from "./stored-json";
+
+type StoredAsIs = Pick<
+  RiskEntry,
+  "id" | "title" | "kind" | "category" | "verdict" | "sha256" | "description" | "imagePath"
+>;
+
+export interface RiskMatchEntry extends StoredAsIs {
+  demoted: boolean;
+  phash: bigint | null;
+  keywords: string[];
+}
+
+export interface RiskVectorHit {
+  entryId: number;
+  similarity: number;
+}
+
+type MatchRow = StoredAsIs & { demoted: number; phash: string | null; keywords: string };
+
+const TAKES_PART = "enabled = 1 AND verdict <> 'normal' AND kind <> 'negative'";
+
+/** The entries that could match anything at all. */
+export function countEffectiveEntries(): number {
+  const count = dbService.connection
+    .prepare<[], number>(`
+      SELECT count(*) FROM risk_entries
+      WHERE ${TAKES_PART} AND (image_path IS NOT NULL AND sha256 IS NOT NULL OR keywords_json <> '[]')`)
+    .pluck()
+    .get();
+  return count ?? 0;
+}
+
+export function loadMatchIndex(): RiskMatchEntry[] {
+  return dbService.connection
+    .prepare<[], MatchRow>(`
+      SELECT id, title, kind, category, verdict, demoted, sha256, phash, keywords_json AS keywords,
+        description, image_path AS imagePath
+      FROM risk_entries WHERE ${TAKES_PART} ORDER BY id`)
+    .all()
+    .map((row) => ({
+      ...row,
+      demoted: row.demoted === 1,
+      phash: phashFromHex(row.phash),
+      keywords: storedKeywords(row.keywords),
+    }));
+}
+
+export function hasEmbeddings(): boolean {
+  return (
+    dbService.connection.prepare("SELECT 1 FROM risk_entries WHERE embedding_status = 'ok'").get() !==
+    undefined
+  );
+}
+
+/** An entry that was deleted while its vector was computed gets none. */
+export function putEmbedding(id: number, vector: Float32Array): void {
+  const { connection } = dbService;
+  dbService.transaction(() => {
+    const { changes } = connection
+      .prepare("UPDATE risk_entries SET embedding_status = 'ok' WHERE id = ?")
+      .run(id);
+    if (changes === 0) return;
+    removeEmbedding(id);
+    connection
+      .prepare("INSERT INTO vec_risk_embeddings (rowid, embedding) VALUES (?, ?)")
+      .run(toRowId(id), toBlob(vector));
+  });
+}
+
+export function removeEmbedding(id: number): void {
+  dbService.connection.prepare("DELETE FROM vec_risk_embeddings WHERE rowid = ?").run(toRowId(id));
+}
+
+/** Nearest first, among all vectors: those of disabled entries too. */
+export function searchVector(vector: Float32Array, k: number): RiskVectorHit[] {
+  // For unit vectors, distance² = 2 − 2·cosine.
+  return dbService.connection
+    .prepare<[Buffer, number], RiskVectorHit>(`
+      SELECT rowid AS entryId, 1 - distance * distance / 2 AS similarity FROM vec_risk_embeddings
+      WHERE embedding MATCH ? AND k = ? ORDER BY distance`)
+    .all(toBlob(vector), k);
+}

@@ -1,0 +1,96 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { useRiskLibrary } from "@kit/risk";
+import { request } from "@kit/shell";
+import { tempDir } from "@kit/temp";
+import { readTree, writeTree } from "@kit/tree";
+import type { InfringementExportGroup, InfringementResultItem } from "@shared/types";
+import { beforeEach, expect, it } from "vitest";
+
+const scannedAt = "2026-03-01T08:05:09.123Z";
+
+beforeEach(() => void useRiskLibrary());
+
+it("writes a row for each finding, and one for a design without any", async () => {
+  const outputDir = tempDir();
+  const findings = [
+    {
+      source: "vector",
+      riskLevel: "high",
+      category: "trademark",
+      label: "近似",
+      entryTitle: "勾",
+      similarity: 0.9523,
+    },
+    {
+      source: "cloud",
+      riskLevel: "medium",
+      category: "future",
+      label: "x",
+      description: "甲\n乙",
+      confidence: 87.5,
+    },
+  ];
+  const signals = [
+    { type: "keyword", label: "词" },
+    { type: "meta", label: "低" },
+  ];
+  const items = [
+    {
+      filename: 'a,"b".png',
+      sha256: "1",
+      conclusion: "high",
+      coverage: "full",
+      review: "risk",
+      findings,
+      signals,
+    },
+    {
+      filename: "c.png",
+      sha256: "2",
+      conclusion: "not_checked",
+      coverage: "none",
+      review: "unreviewed",
+      findings: [],
+      signals: [],
+    },
+  ] as unknown as InfringementResultItem[];
+
+  const result = await request("infringement:export-results", { items, format: "csv", outputDir, scannedAt });
+
+  expect(result).toEqual({ filePath: join(outputDir, "侵权检测_2026-03-01-08-05-09.csv"), rows: 3 });
+  expect(readFileSync(result.filePath, "utf8").split("\r\n")).toEqual([
+    "\uFEFF文件,SHA-256,结论,覆盖度,人工复核,命中来源,风险等级,命中分类,命中标签,命中条目,相似度,置信度,命中描述,提示项",
+    '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,CLIP 向量,高风险,商标,近似,勾,95.2%,,,文件名关键词：词；提示：低',
+    '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,云端审核,中风险,future,x,,,87.5%,"甲\n乙",文件名关键词：词；提示：低',
+    "c.png,2,未检测,未检测,待人工确认,,,,,,,,,",
+  ]);
+});
+
+it("copies designs by group without replacing one, and counts those it could not copy", async () => {
+  const source = writeTree(tempDir(), { one: "1", two: "2" });
+  const item = (file: string, filename: string, group: InfringementExportGroup) => ({
+    path: join(source, file),
+    filename,
+    group,
+  });
+  const items = [
+    item("gone", "x.png", "check"),
+    item("one", "a.png", "ready"),
+    item("two", "a.png", "ready"),
+    item("two", "../b", "reject"),
+  ];
+  const params = { outputDir: tempDir(), organizeByGroup: true, scannedAt };
+
+  const result = await request("infringement:export-images", { ...params, items });
+
+  expect(result).toMatchObject({ copied: 3, failed: 1 });
+  expect(readTree(result.outputDir)).toEqual({
+    "可上架/a.png": "1",
+    "可上架/a(1).png": "2",
+    "不建议上架/b": "2",
+  });
+  await expect(request("infringement:export-images", { ...params, items: [items[0]!] })).rejects.toThrow(
+    "图片复制失败：",
+  );
+});

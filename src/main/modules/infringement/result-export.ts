@@ -1,0 +1,87 @@
+import { constants, copyFile, mkdir } from "node:fs/promises";
+import { basename, join, parse } from "node:path";
+import { toCsv } from "@main/lib/csv";
+import { writeFileAtomically } from "@main/lib/files";
+import { fileTimeStamp } from "@main/lib/local-time";
+import { forEachInSlices } from "@main/lib/time-slice";
+import { fsGuardService } from "@main/services/fs-guard";
+import { logWarn } from "@main/services/logger";
+import { AppError, errorCode, errorMessage } from "@shared/errors";
+import { EXPORT_GROUP_META } from "@shared/infringement-groups";
+import type { IpcData } from "@shared/ipc";
+import type { InfringementExportImagesParams, InfringementExportResultsParams } from "@shared/types";
+import { RESULT_HEADERS, resultRows } from "./result-csv";
+import { riskStore } from "./risk-store";
+
+export async function exportResults(
+  params: InfringementExportResultsParams,
+): Promise<IpcData<"infringement:export-results">> {
+  const { items, format, outputDir, scannedAt } = params;
+  if (items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的检测结果");
+  await fsGuardService.ensureOutputWritable(outputDir);
+
+  const { extension, text, rows } = format === "json" ? await asJson(params) : asCsv(params);
+  const filePath = join(outputDir, `侵权检测_${stampOf(scannedAt)}.${extension}`);
+  await writeFileAtomically(filePath, text);
+  return { filePath, rows };
+}
+
+export async function exportImages(
+  params: InfringementExportImagesParams,
+): Promise<IpcData<"infringement:export-images">> {
+  const { items, organizeByGroup, scannedAt } = params;
+  if (items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的图片");
+  await fsGuardService.ensureOutputWritable(params.outputDir);
+
+  const outputDir = join(params.outputDir, `侵权检测图片_${stampOf(scannedAt)}`);
+  const errors: string[] = [];
+  for (const { path, filename, group } of items) {
+    const subfolder = organizeByGroup ? basename(EXPORT_GROUP_META[group]?.dir ?? group) : "";
+    await copyUnique(path, join(outputDir, subfolder), filename).catch((error) =>
+      errors.push(errorMessage(error)),
+    );
+  }
+
+  const failed = errors.length;
+  if (failed === items.length)
+    throw new AppError("E_FS_WRITE", `图片复制失败：${errors.at(-1) || "源文件不可读"}`);
+  if (failed > 0) logWarn("MAIN", `[infringement:export-images] ${failed} 张图片复制失败：${errors.at(-1)}`);
+  return { copied: items.length - failed, failed, outputDir };
+}
+
+/** Copies under the first free name of "a.png", "a(1).png" and so on. The folder is created if need be. */
+export async function copyUnique(source: string, folder: string, filename = basename(source)): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const { name, ext } = parse(filename);
+  for (let number = 0; ; number++) {
+    const target = join(folder, number === 0 ? `${name}${ext}` : `${name}(${number})${ext}`);
+    try {
+      return await copyFile(source, target, constants.COPYFILE_EXCL);
+    } catch (error) {
+      if (errorCode(error) !== "EEXIST") throw error;
+    }
+  }
+}
+
+async function asJson({ items, scannedAt }: InfringementExportResultsParams) {
+  const withAnswers: object[] = [];
+  await forEachInSlices(items, (item) => {
+    withAnswers.push({ ...item, cloudRaw: riskStore.getCachedResult(item.sha256)?.cloudRaw ?? null });
+  });
+  const document = {
+    scannedAt,
+    exportedAt: new Date().toISOString(),
+    total: items.length,
+    items: withAnswers,
+  };
+  return { extension: "json", text: JSON.stringify(document, null, 2), rows: items.length };
+}
+
+function asCsv({ items }: InfringementExportResultsParams) {
+  const rows = items.flatMap(resultRows);
+  return { extension: "csv", text: toCsv([RESULT_HEADERS, ...rows]), rows: rows.length };
+}
+
+function stampOf(scannedAt: string): string {
+  return fileTimeStamp(new Date(Date.parse(scannedAt) || Date.now()));
+}

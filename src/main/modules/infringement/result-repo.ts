@@ -1,0 +1,122 @@
+// The last result of every content that was checked, with its review. All copies of a design share one row.
+
+import { win32 } from "node:path";
+import { dbService } from "@main/services/db";
+import { classifyExportGroup } from "@shared/infringement-groups";
+import type {
+  InfringementBadgeInfo,
+  InfringementHistoryItem,
+  InfringementResultItem,
+  InfringementReview,
+} from "@shared/types";
+import { storedList, storedRecord } from "./stored-json";
+
+export interface CachedInfringementResult extends InfringementResultItem {
+  /** The answer of each cloud service that has been paid for, by its id. */
+  cloudRaw: Record<string, unknown> | null;
+  /** The revision of the risk library at which the local findings hold; 0 when they hold at none. */
+  riskRevision: number;
+  batchId: string | null;
+}
+
+type ResultWrite = Omit<CachedInfringementResult, "path" | "filename" | "fromCache" | "review"> & {
+  filePath: string;
+};
+
+type Stored<Result> = Omit<Result, "findings" | "signals" | "cloudCalled" | "cloudRaw"> & {
+  findings: string;
+  signals: string;
+  cloudCalled: number;
+};
+
+const RESULT_COLUMNS = `
+  sha256, file_path AS path, conclusion, coverage, findings_json AS findings, signals_json AS signals,
+  cloud_called AS cloudCalled, review, batch_id AS batchId`;
+
+export function getCachedResult(sha256: string): CachedInfringementResult | null {
+  const row = dbService.connection
+    .prepare<
+      [string],
+      Stored<Omit<CachedInfringementResult, "filename" | "fromCache">> & { cloudRaw: string | null }
+    >(`
+      SELECT ${RESULT_COLUMNS}, phash, cloud_raw_json AS cloudRaw, risk_revision AS riskRevision
+      FROM infringement_results WHERE sha256 = ?`)
+    .get(sha256);
+  if (!row) return null;
+  // The Windows rules split at both kinds of slash, whichever system stored the path.
+  const filename = win32.basename(row.path);
+  return { ...row, ...evidenceOf(row), filename, fromCache: true, cloudRaw: storedRecord(row.cloudRaw) };
+}
+
+/** The review stays, also one that was made while the check ran. */
+export function saveResult(result: ResultWrite): void {
+  dbService.connection
+    .prepare(`
+      INSERT INTO infringement_results (
+        file_path, sha256, phash, conclusion, coverage, findings_json, signals_json, cloud_called,
+        cloud_raw_json, risk_revision, batch_id
+      ) VALUES (
+        @filePath, @sha256, @phash, @conclusion, @coverage, @findings, @signals, @cloudCalled,
+        @cloudRaw, @riskRevision, @batchId
+      ) ON CONFLICT (sha256) DO UPDATE SET
+        file_path = @filePath, phash = @phash, conclusion = @conclusion, coverage = @coverage,
+        findings_json = @findings, signals_json = @signals, cloud_called = @cloudCalled,
+        cloud_raw_json = @cloudRaw, risk_revision = @riskRevision, batch_id = @batchId,
+        created_at = datetime('now')`)
+    .run({
+      ...result,
+      findings: JSON.stringify(result.findings),
+      signals: JSON.stringify(result.signals),
+      cloudCalled: Number(result.cloudCalled),
+      cloudRaw: result.cloudRaw && JSON.stringify(result.cloudRaw),
+    });
+}
+
+export function getReview(sha256: string): InfringementReview {
+  const review = dbService.connection
+    .prepare<[string], InfringementReview>("SELECT review FROM infringement_results WHERE sha256 = ?")
+    .pluck()
+    .get(sha256);
+  return review ?? "unreviewed";
+}
+
+export function setReview(sha256: string, review: InfringementReview): void {
+  const { changes } = dbService.connection
+    .prepare("UPDATE infringement_results SET review = ?, reviewed_at = ? WHERE sha256 = ?")
+    .run(review, review === "unreviewed" ? null : new Date().toISOString(), sha256);
+  if (changes === 0) throw new Error("该图片的检测记录不存在（可能已被重检覆盖）");
+}
+
+/** A content that was never checked is absent. */
+export function badges(shas: readonly string[]): Record<string, InfringementBadgeInfo> {
+  const rows = dbService.connection
+    .prepare<[string], Omit<InfringementBadgeInfo, "exportGroup"> & { signals: string }>(`
+      SELECT sha256, conclusion, coverage, review, signals_json AS signals FROM infringement_results
+      WHERE sha256 IN (SELECT value FROM json_each(?))`)
+    .all(JSON.stringify(shas));
+  return Object.fromEntries(
+    rows.map(({ signals, ...badge }) => {
+      const exportGroup = classifyExportGroup({ ...badge, signals: storedList(signals) });
+      return [badge.sha256, { ...badge, exportGroup }];
+    }),
+  );
+}
+
+export function listHistory(limit: number): InfringementHistoryItem[] {
+  return dbService.connection
+    .prepare<[number], Stored<InfringementHistoryItem>>(`
+      SELECT ${RESULT_COLUMNS}, created_at AS createdAt, reviewed_at AS reviewedAt FROM infringement_results
+      ORDER BY created_at DESC, id DESC LIMIT ?`)
+    .all(limit)
+    .map((row) => ({ ...row, ...evidenceOf(row) }));
+}
+
+function evidenceOf(
+  row: Stored<object>,
+): Pick<InfringementResultItem, "findings" | "signals" | "cloudCalled"> {
+  return {
+    findings: storedList(row.findings),
+    signals: storedList(row.signals),
+    cloudCalled: row.cloudCalled === 1,
+  };
+}
