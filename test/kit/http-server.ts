@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
-import { text } from "node:stream/consumers";
+import { buffer } from "node:stream/consumers";
 import { afterTest } from "./cleanup";
 
 export interface ServedRequest {
@@ -9,13 +9,15 @@ export interface ServedRequest {
   url: string;
   headers: IncomingHttpHeaders;
   body: string;
+  bytes: Buffer;
 }
 
 /** Stands in for a service on the internet until the test has ended, and records what it is asked. */
 export async function startHttpServer(answer: (request: ServedRequest) => Response | Promise<Response>) {
   const requests: ServedRequest[] = [];
   const server = createServer(async (incoming, outgoing) => {
-    const request = { url: incoming.url ?? "", headers: incoming.headers, body: await text(incoming) };
+    const bytes = await buffer(incoming);
+    const request = { url: incoming.url ?? "", headers: incoming.headers, body: String(bytes), bytes };
     requests.push(request);
     const response = await answer(request);
     outgoing.writeHead(response.status, Object.fromEntries(response.headers)).end(await response.bytes());

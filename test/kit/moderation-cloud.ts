@@ -1,13 +1,10 @@
 import { createHash } from "node:crypto";
-import { once } from "node:events";
 import { readFileSync } from "node:fs";
-import { createServer, type IncomingMessage } from "node:http";
-import type { AddressInfo } from "node:net";
-import { buffer } from "node:stream/consumers";
 import { ALIYUN_GREEN } from "@shared/constants";
 import type { AliyunGreenConfig } from "@shared/types";
 import type { TestApp } from "./app";
 import { afterTest } from "./cleanup";
+import { type ServedRequest, startHttpServer } from "./http-server";
 import { redirectFetch } from "./redirect-fetch";
 
 export const [AIGC, ADVERTISING] = ["aigcViolationDetection", "advertisingCheck"] as const;
@@ -39,14 +36,8 @@ const UPLOAD_CREDENTIAL = {
  *     cloud.flag(path, { label: "logo_brand" });
  */
 export async function startModerationCloud(): Promise<ModerationCloud> {
-  const server = createServer(async (request, response) => {
-    const [status, answer] = cloud.answer(request, await buffer(request));
-    response.writeHead(status).end(answer && JSON.stringify(answer));
-  });
-  await once(server.listen(0, "127.0.0.1"), "listening");
-  afterTest(() => server.close().closeAllConnections());
-
-  const cloud = new ModerationCloud(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  const { origin } = await startHttpServer((request) => cloud.answer(request));
+  const cloud: ModerationCloud = new ModerationCloud(origin);
   return cloud;
 }
 
@@ -85,20 +76,20 @@ export class ModerationCloud {
     this.flagsByContent.set(digest(readFileSync(path)), flags);
   }
 
-  answer({ method, url = "", headers }: IncomingMessage, body: Buffer): [status: number, answer?: object] {
-    if (method === "PUT") {
-      if (headers["x-oss-security-token"] !== UPLOAD_CREDENTIAL.SecurityToken) return [403];
-      this.contentByObject.set(decodeURIComponent(url.slice(1)), digest(body));
-      return [200];
+  answer({ url, headers, body, bytes }: ServedRequest): Response {
+    if (headers["x-oss-security-token"] === UPLOAD_CREDENTIAL.SecurityToken) {
+      this.contentByObject.set(decodeURIComponent(url.slice(1)), digest(bytes));
+      return new Response();
     }
     if (!headers.authorization?.includes(`Credential=${this.config.accessKeyId},`)) {
-      return [404, { Code: "InvalidAccessKeyId.NotFound", Message: "Specified access key is not found." }];
+      const refusal = { Code: "InvalidAccessKeyId.NotFound", Message: "Specified access key is not found." };
+      return Response.json(refusal, { status: 404 });
     }
     if (headers["x-acs-action"] === "DescribeUploadToken")
-      return [200, { Code: 200, Data: UPLOAD_CREDENTIAL }];
+      return Response.json({ Code: 200, Data: UPLOAD_CREDENTIAL });
 
-    const { Service, ServiceParameters } = JSON.parse(body.toString());
-    return [200, this.moderate(Service, JSON.parse(ServiceParameters).ossObjectName)];
+    const { Service, ServiceParameters } = JSON.parse(body);
+    return Response.json(this.moderate(Service, JSON.parse(ServiceParameters).ossObjectName));
   }
 
   private moderate(service: string, objectName: string): object {

@@ -1,12 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { extname } from "node:path";
-import { hideSecrets } from "@main/lib/hide-secrets";
 import { isRecord } from "@main/lib/is-record";
 import { readRegularFile } from "@main/lib/picture-file";
 import { ALIYUN_GREEN } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { AliyunGreenConfig } from "@shared/types";
-import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, type Reply } from "./exchange";
+import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, hideKeys, type Reply } from "./exchange";
 import { type CloudModerationResult, type ServiceAnswers, toModerationResult } from "./findings";
 import { signAcs3Rpc } from "./signatures";
 import { contentTypeOf, ossPutObject, ossRegionFromEndpoint, readUploadCredential } from "./storage";
@@ -104,6 +103,6 @@ export class AliyunGreenClient {
 
   /** Messages are stored, shown and exported. A service may quote the key, and `fetch` a header it refuses. */
   private hideKey(text: string): string {
-    return hideSecrets(text, [this.config.accessKeySecret, this.config.accessKeyId]);
+    return hideKeys(text, this.config.accessKeyId, this.config.accessKeySecret);
   }
 }

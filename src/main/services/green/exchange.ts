@@ -1,3 +1,4 @@
+import { withoutSecrets } from "@main/lib/cloud-access";
 import { errorCode, errorMessage } from "@shared/errors";
 
 export type Fetch = (url: string, init: RequestInit) => Promise<Response>;
@@ -30,4 +31,9 @@ export function causeOf(error: unknown): string {
   const cause = error instanceof Error ? error.cause : undefined;
   if (!cause) return errorMessage(error);
   return errorCode(cause) === "E_UNKNOWN" ? errorMessage(cause) : errorCode(cause);
+}
+
+/** Hide before cutting a text: the cut could leave the first half of a key. */
+export function hideKeys(text: string, apiKey: string, apiSecret: string): string {
+  return withoutSecrets(text, { apiKey, apiSecret, endpoint: "" });
 }

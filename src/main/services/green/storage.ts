@@ -1,9 +1,8 @@
 // A local picture has no address that the service could fetch, so it goes into a bucket of the vendor's,
 // which removes it after about half an hour.
 
-import { hideSecrets } from "@main/lib/hide-secrets";
 import { isRecord } from "@main/lib/is-record";
-import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch } from "./exchange";
+import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, hideKeys } from "./exchange";
 import { textOf } from "./findings";
 import { type ObjectUpload, signOssPut } from "./signatures";
 
@@ -46,7 +45,7 @@ export async function ossPutObject(
 ): Promise<void> {
   const { host, objectName, body } = upload;
   // A refusal quotes what was signed, and with it the token.
-  const hide = (text: string) => hideSecrets(text, [upload.securityToken, upload.accessKeySecret]);
+  const hide = (text: string) => hideKeys(text, upload.securityToken, upload.accessKeySecret);
   const url = `https://${host}/${objectName.split("/").map(encodeURIComponent).join("/")}`;
   const request = { method: "PUT", headers: signOssPut(upload), body };
 

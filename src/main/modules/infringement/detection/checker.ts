@@ -1,21 +1,20 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
-import type { AliyunGreenClient } from "@main/services/green";
 import { hashService } from "@main/services/hash";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
 import { phashHexOf } from "../risk-images";
 import { riskStore } from "../risk-store";
-import { type CloudEvidence, completeCloudEvidence, storedCloudEvidence } from "./cloud-evidence";
+import {
+  type CloudEvidence,
+  completeCloudEvidence,
+  type Moderation,
+  storedCloudEvidence,
+} from "./cloud-evidence";
 import { LocalMatcher } from "./local-match";
 import { conclusionOf, coverageOf, hasHighLocal } from "./rules";
-
-export interface CloudAccess {
-  client: AliyunGreenClient;
-  services: string[];
-}
 
 type Stored = CachedInfringementResult | null;
 type LocalEvidence = Pick<CachedInfringementResult, "findings" | "signals" | "phash" | "riskRevision">;
@@ -39,7 +38,7 @@ export class Checker {
 
   constructor(
     private readonly params: InfringementParams,
-    private readonly cloud: CloudAccess | null,
+    private readonly cloud: Moderation | null,
   ) {
     const thresholds = INFRINGEMENT_PRESETS[params.preset ?? "standard"] ?? INFRINGEMENT_MATCH;
     this.isStandard = thresholds === INFRINGEMENT_MATCH;

@@ -18,6 +18,11 @@ export interface CloudEvidence extends Pick<CachedInfringementResult, "findings"
   wasCalled: boolean;
 }
 
+export interface Moderation {
+  client: AliyunGreenClient;
+  services: string[];
+}
+
 const FAILURE_LABEL = "云端检测未完成";
 
 export function storedCloudEvidence(stored: CachedInfringementResult | null): CloudEvidence {
@@ -35,7 +40,7 @@ export function storedCloudEvidence(stored: CachedInfringementResult | null): Cl
 export async function completeCloudEvidence(
   stored: CloudEvidence,
   path: string,
-  { client, services, isForced }: { client: AliyunGreenClient; services: string[]; isForced: boolean },
+  { client, services, isForced }: Moderation & { isForced: boolean },
 ): Promise<CloudEvidence> {
   const evidence = { ...stored, signals: stored.signals.filter(({ label }) => label !== FAILURE_LABEL) };
   const wanted = isForced ? services : missingServices(services, evidence.cloudRaw);

@@ -10,7 +10,8 @@ import type {
   InfringementSummary,
 } from "@shared/types";
 import { riskStore } from "../risk-store";
-import { Checker, type CloudAccess } from "./checker";
+import { Checker } from "./checker";
+import type { Moderation } from "./cloud-evidence";
 import { coverageOf, includesCloud } from "./rules";
 
 const WORKERS = 3;
@@ -52,7 +53,7 @@ export class InfringementTask implements Task<InfringementSummary> {
   }
 }
 
-function openCloud(chosenServices: string[]): CloudAccess {
+function openCloud(chosenServices: string[]): Moderation {
   const config = settingsService.getAll().infringementCloudConfig;
   if (!hasAccessKey(config)) {
     throw new AppError(
