@@ -1,5 +1,7 @@
 // Compares every perceptual hash with every other: fifty million pairs in a batch of ten thousand.
 
+import { countBits } from "@main/services/hash";
+
 const HASH_BITS = 64;
 
 interface Entry<Item> {
@@ -62,11 +64,4 @@ function rootOf<Item>(entry: Entry<Item>): Entry<Item> {
     current = current.parent;
   }
   return current;
-}
-
-/** Adds the bits up in twos, in fours and in bytes. */
-function countBits(word: number): number {
-  const twos = word - ((word >>> 1) & 0x55555555);
-  const fours = (twos & 0x33333333) + ((twos >>> 2) & 0x33333333);
-  return Math.imul((fours + (fours >>> 4)) & 0x0f0f0f0f, 0x01010101) >>> 24;
 }

@@ -1,2 +1,9 @@
 export { HashService, hashService } from "./content-hash";
-export { computePHash, hammingDistance, phashFromHex, phashSimilarity, phashToHex } from "./perceptual-hash";
+export {
+  computePHash,
+  countBits,
+  hammingDistance,
+  phashFromHex,
+  phashSimilarity,
+  phashToHex,
+} from "./perceptual-hash";

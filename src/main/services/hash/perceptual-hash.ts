@@ -32,9 +32,15 @@ export function phashFromHex(text: string | null | undefined): bigint | null {
 }
 
 export function hammingDistance(a: bigint, b: bigint): number {
-  let distance = 0;
-  for (let differing = a ^ b; differing > 0n; differing &= differing - 1n) distance++;
-  return distance;
+  const differing = a ^ b;
+  return countBits(Number(differing >> 32n)) + countBits(Number(BigInt.asUintN(32, differing)));
+}
+
+/** Of a 32-bit word. Adds them up in twos, in fours and in bytes. */
+export function countBits(word: number): number {
+  const twos = word - ((word >>> 1) & 0x55555555);
+  const fours = (twos & 0x33333333) + ((twos >>> 2) & 0x33333333);
+  return Math.imul((fours + (fours >>> 4)) & 0x0f0f0f0f, 0x01010101) >>> 24;
 }
 
 export function phashSimilarity(a: bigint, b: bigint): number {
