@@ -9,7 +9,7 @@ import { registerEmbeddingIpc } from "./modules/embedding";
 import { coverService } from "./modules/gallery";
 import { registerGalleryIpc } from "./modules/gallery/ipc";
 import { purgeTempArtifacts, registerImportIpc, startTempSweeper, stopTempSweeper } from "./modules/import";
-import { registerInfringementIpc } from "./modules/infringement";
+import { discardUnpackedPackages, registerInfringementIpc } from "./modules/infringement";
 import { registerLabelIpc } from "./modules/labels";
 import { registerPlacementsIpc } from "./modules/placements";
 import { registerTrashIpc } from "./modules/trash";
@@ -74,6 +74,7 @@ const SHUTDOWN: Step[] = [
   () => taskManager.drain(),
   releaseModels,
   () => dbService.close(),
+  discardUnpackedPackages,
 ];
 
 export async function bootstrap(): Promise<void> {

@@ -34,15 +34,6 @@ const NOT_YET_HANDLED: IpcChannel[] = [
   "superres:scan-folder",
   "superres:supported-scales",
 
-  "risk:package-preview",
-  "risk:package-import",
-  "risk:last-package-import",
-  "risk:package-export",
-  "risk:package-report",
-  "risk:batch-report",
-  "risk:batches",
-  "risk:rollback-batch",
-
   "workflow:list",
   "workflow:get",
   "workflow:save",

@@ -1,7 +1,13 @@
 /** For the unit tests of the infringement check, which go through its channels. */
 import { registerInfringementIpc } from "@main/modules/infringement";
 import { settingsService } from "@main/services/settings";
-import type { InfringementParams, InfringementSummary, RiskEntry, RiskListQuery } from "@shared/types";
+import type {
+  InfringementParams,
+  InfringementSummary,
+  RiskEntry,
+  RiskListQuery,
+  RiskPackageImportSummary,
+} from "@shared/types";
 import { openTestDb } from "./db";
 import { type ModerationCloud, startModerationCloud } from "./moderation-cloud";
 import { request } from "./shell";
@@ -32,13 +38,17 @@ export function addViolation(imagePath: string): Promise<RiskEntry> {
   return request("risk:create", { imagePath, category: "trademark", title: "" });
 }
 
+export async function importPackage(packagePath: string): Promise<RiskPackageImportSummary> {
+  return resultOf(await request("risk:package-import", { packagePath }));
+}
+
 /** Oldest first. */
 export async function riskEntries(filter: Partial<RiskListQuery> = {}): Promise<RiskEntry[]> {
   return (await request("risk:list", { limit: 100, offset: 0, ...filter })).items.reverse();
 }
 
 /** A failed task's message is thrown. */
-export async function resultOf<Result>({ taskId }: { taskId: string }): Promise<Result> {
+async function resultOf<Result>({ taskId }: { taskId: string }): Promise<Result> {
   const { status, result, error } = await taskEnd(taskId);
   if (status !== "finished") throw new Error(error ?? status);
   return result as Result;

@@ -1,4 +1,5 @@
 export { summaryOfBatch } from "./detection/summaries";
 export { InfringementTask } from "./detection/task";
 export { registerInfringementIpc } from "./ipc";
+export { discardUnpackedPackages } from "./packages/open";
 export { copyUnique } from "./result-export";

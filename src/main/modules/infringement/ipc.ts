@@ -4,11 +4,16 @@ import { ipcHandle } from "@main/ipc";
 import { hasAccessKey } from "@main/services/green";
 import { settingsService } from "@main/services/settings";
 import { type Task, taskManager } from "@main/services/task";
-import type { InfringementCloudStatus } from "@shared/types";
+import type { InfringementCloudStatus, RiskPackageImportSummary } from "@shared/types";
 import { previewCost } from "./detection/cost-preview";
 import { lastSummary, summaryOfBatch } from "./detection/summaries";
 import { InfringementTask } from "./detection/task";
 import { createImageEntry, createTextEntry } from "./manual-entries";
+import { exportRiskPackage } from "./packages/export";
+import { RiskPackageImportTask } from "./packages/import-task";
+import { previewRiskPackage } from "./packages/preview";
+import { writeBatchReport, writeValidationReport } from "./packages/reports";
+import { rollbackImportBatch } from "./packages/rollback";
 import { exportImages, exportResults } from "./result-export";
 import { reviewGroup, reviewImages, undoGroupReview, undoLatestEvent } from "./review/service";
 import { riskStore } from "./risk-store";
@@ -19,6 +24,7 @@ export function registerInfringementIpc(): void {
   registerDetection();
   registerReviews();
   registerLibrary();
+  registerPackages();
 }
 
 function registerDetection(): void {
@@ -51,6 +57,19 @@ function registerLibrary(): void {
     if (enabled !== undefined) riskStore.setEnabled(ids, enabled);
     if (demoted !== undefined) riskStore.setDemoted(ids, demoted);
   });
+}
+
+function registerPackages(): void {
+  ipcHandle("risk:package-preview", ({ packagePath }) => previewRiskPackage(packagePath));
+  ipcHandle("risk:package-report", ({ outputDir, preview }) => writeValidationReport(outputDir, preview));
+  ipcHandle("risk:package-import", (request) => submit(new RiskPackageImportTask(request)));
+  ipcHandle("risk:last-package-import", () =>
+    taskManager.lastFinishedSummary<RiskPackageImportSummary>("risk-import"),
+  );
+  ipcHandle("risk:package-export", ({ outputDir }) => exportRiskPackage(outputDir));
+  ipcHandle("risk:batches", ({ limit }) => riskStore.listImportBatches(limit));
+  ipcHandle("risk:batch-report", ({ outputDir, batchId }) => writeBatchReport(outputDir, batchId));
+  ipcHandle("risk:rollback-batch", ({ batchId }) => rollbackImportBatch(batchId));
 }
 
 function submit(task: Task): { taskId: string } {

@@ -1,0 +1,100 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { readRegularFile } from "@main/lib/picture-file";
+import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
+import { errorMessage } from "@shared/errors";
+import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
+import { asWritten, issue, reportTo } from "./issues";
+import { emptyManifest, parseManifest } from "./manifest";
+import { resolveRoot } from "./open";
+import { findInPackage } from "./paths";
+import { normalizeRecord, type ParsedRiskRecord } from "./record";
+import { type RawRecord, readCsv, readJsonl } from "./record-file";
+
+export interface ParsedRiskPackage {
+  manifest: RiskPackageManifest;
+  records: ParsedRiskRecord[];
+  /** Of the package as a whole; each record has its own. */
+  issues: RiskPackageIssue[];
+  /** Pictures that no record names, below the image folder. */
+  looseImages: string[];
+}
+
+const IMAGE_NAME = /\.(jpe?g|png|webp|bmp|tiff?|heic|avif)$/i;
+
+/** Reads and checks a whole package. It fails only where the disk does; the rest comes back as issues. */
+export async function parseRiskPackage(packagePath: string): Promise<ParsedRiskPackage> {
+  const issues: RiskPackageIssue[] = [];
+  const report = reportTo(issues);
+  const root = await resolveRoot(packagePath, report);
+  const manifest = root && (await parseManifest(root, issues));
+  const rawRecords = manifest && (await readRecordFile(root, manifest, issues));
+  if (!rawRecords) return { manifest: manifest || emptyManifest, records: [], issues, looseImages: [] };
+
+  const records: ParsedRiskRecord[] = [];
+  const slice = new TimeSlice();
+  for (const raw of rawRecords) {
+    records.push(await normalizeRecord(raw, root, manifest));
+    await slice.yieldIfSpent();
+  }
+  refuseRepeatedReferences(records);
+
+  const looseImages = await findLooseImages(root, manifest, records);
+  if (looseImages.length > 0) report("W_LOOSE_IMAGES", `包内有 ${looseImages.length} 张图片未被任何记录引用`);
+  const declared = manifest.counts?.records;
+  if (declared !== undefined && declared !== records.length) {
+    report(
+      "W_COUNT_MISMATCH",
+      `manifest.counts.records=${asWritten(declared)}，实际解析 ${records.length} 条`,
+    );
+  }
+  return { manifest, records, issues, looseImages };
+}
+
+export function allIssues({ issues, records }: ParsedRiskPackage): RiskPackageIssue[] {
+  return [...issues, ...records.flatMap((record) => record.issues)];
+}
+
+async function readRecordFile(
+  root: string,
+  { recordFile, recordFormat }: RiskPackageManifest,
+  issues: RiskPackageIssue[],
+): Promise<RawRecord[] | null> {
+  const read = recordFormat === "csv" ? readCsv : readJsonl;
+  try {
+    return await collectInSlices(read(String(await readRegularFile(join(root, recordFile))), issues));
+  } catch (error) {
+    issues.push(issue("E_RECORD_FILE_MISSING", `无法读取记录文件：${errorMessage(error)}`));
+    return null;
+  }
+}
+
+function refuseRepeatedReferences(records: ParsedRiskRecord[]): void {
+  const firstLines = new Map<string, number>();
+  for (const { externalRef: value, line, issues } of records) {
+    if (!value) continue;
+    const first = firstLines.get(value);
+    const place = { line, field: "external_ref", value };
+    if (first)
+      issues.push(issue("E_DUPLICATE_REF", `external_ref 在包内重复（首次出现在第 ${first} 行）`, place));
+    else firstLines.set(value, line);
+  }
+}
+
+async function findLooseImages(root: string, manifest: RiskPackageManifest, records: ParsedRiskRecord[]) {
+  const folder = await findInPackage(root, manifest.imageRoot);
+  const referenced = new Set(records.map(({ imageRelative }) => imageRelative));
+  return folder ? (await listImages(folder)).filter((path) => !referenced.has(path)) : [];
+}
+
+/** Hidden entries are passed over, and links are not followed. */
+async function listImages(folder: string, prefix = ""): Promise<string[]> {
+  const paths: string[][] = [];
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const { name } = entry;
+    if (name.startsWith(".")) continue;
+    if (entry.isDirectory()) paths.push(await listImages(join(folder, name), `${prefix}${name}/`));
+    else if (IMAGE_NAME.test(name)) paths.push([`${prefix}${name}`]);
+  }
+  return paths.flat();
+}

@@ -1,0 +1,56 @@
+import { forEachInSlices } from "@main/lib/time-slice";
+import type { RiskPackagePreview, RiskPackageRecordPreview } from "@shared/types";
+import { findCounterpart } from "./identity";
+import { hasError, isError, issueText } from "./issues";
+import { allIssues, parseRiskPackage } from "./parse";
+import type { ParsedRiskRecord } from "./record";
+
+/** What an import would do with each record, as the library is now. Nothing is stored. */
+export async function previewRiskPackage(packagePath: string): Promise<RiskPackagePreview> {
+  const parsed = await parseRiskPackage(packagePath);
+  const issues = allIssues(parsed);
+  const records: RiskPackageRecordPreview[] = [];
+  await forEachInSlices(parsed.records, (record) => records.push(previewRecord(record)));
+
+  const count = (status: RiskPackageRecordPreview["status"]) =>
+    records.filter((record) => record.status === status).length;
+  const summary = {
+    records: records.length,
+    importable: records.length - count("blocked"),
+    blocked: count("blocked"),
+    warnings: issues.filter((issue) => !isError(issue)).length,
+    new: count("new"),
+    existing: count("existing"),
+    merged: count("merged"),
+    images: records.filter(({ imagePath }) => imagePath).length,
+    missingImages: records.filter(({ imageRelative, imagePath }) => imageRelative && !imagePath).length,
+    looseImages: parsed.looseImages.length,
+  };
+  const canImport = summary.importable > 0 && !hasError(issues);
+  return { packagePath, manifest: parsed.manifest, summary, issues, records, canImport };
+}
+
+function previewRecord(record: ParsedRiskRecord): RiskPackageRecordPreview {
+  const { line, kind, verdict, category, title, imageRelative, imagePath, externalRef, issues } = record;
+  const errors = issues.filter(isError).map(issueText);
+  const warnings = issues.filter((issue) => !isError(issue)).map(issueText);
+
+  const relation = errors.length > 0 ? "blocked" : (findCounterpart(record)?.relation ?? "new");
+  // Not among the package's issues: a conflict blocks its own record and no other.
+  if (relation === "conflict")
+    errors.push("E_REF_CONFLICT: 库内同 external_ref 记录的 verdict 不同（不静默覆盖）");
+  const status = relation === "conflict" ? "blocked" : relation;
+  return {
+    line,
+    kind,
+    verdict,
+    category,
+    title,
+    imageRelative,
+    imagePath,
+    externalRef,
+    status,
+    errors,
+    warnings,
+  };
+}

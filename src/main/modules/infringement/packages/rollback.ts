@@ -1,0 +1,24 @@
+import { forEachInSlices } from "@main/lib/time-slice";
+import type { IpcData } from "@shared/ipc";
+import { riskStore } from "../risk-store";
+
+/**
+ * Takes back what one import did; the pictures stay in the risk library's folder. It goes entry by entry, and
+ * the batch is marked last: a roll-back that breaks off is completed by the next.
+ */
+export async function rollbackImportBatch(batchId: string): Promise<IpcData<"risk:rollback-batch">> {
+  const result = { removed: 0, merged: 0 };
+  await forEachInSlices(riskStore.getBatchItems(batchId), ({ entryId, action }) => {
+    const entry = riskStore.getById(entryId);
+    if (action === "merged") result.merged++;
+
+    // Also an entry that the batch only merged into may be its own by now, when its creator was rolled back.
+    if (entry?.batchId === batchId) {
+      if (riskStore.withdrawEntry(entry, batchId)) result.removed++;
+    } else if (action === "merged") {
+      riskStore.dropSnapshotsByBatch(entryId, batchId);
+    }
+  });
+  riskStore.markBatchRolledBack(batchId);
+  return result;
+}
