@@ -58,7 +58,9 @@ async function run(feeds) {
  * @returns {Promise<OnnxResults["fetch"]>}
  */
 async function fetchOutputs(feeds, outputNames) {
-  const outputs = Object.entries(await session.run(toTensors(feeds), outputNames));
+  // Asked for some outputs only, the runtime answers them under the names of the model's first ones.
+  const all = Object.entries(await session.run(toTensors(feeds)));
+  const outputs = all.filter(([name]) => outputNames.includes(name));
   return Object.fromEntries(outputs.map(([name, { data, dims }]) => [name, { data: toFloats(data), dims }]));
 }
 
