@@ -1,6 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import sharp, { type Sharp } from "sharp";
+import type { PixelSize } from "@shared/types";
+import sharp, { type Region, type Sharp } from "sharp";
 
 export interface ImageOptions {
   /** The same seed gives the same picture, at any size; different seeds give clearly different ones. */
@@ -80,6 +81,31 @@ export function noisePicture(width: number, height: number): Sharp {
   const random = seededRandom(1);
   const pixels = new Uint8Array(width * height * 3).map(() => random() * 256);
   return sharp(pixels, { raw: { width, height, channels: 3 } });
+}
+
+/** A red print on white, for the stand-ins of the models that cut out and pick. It fills the middle by default. */
+export async function makePrint(path: string, size: PixelSize, print?: Region): Promise<string> {
+  const { width, height } = size;
+  const quarter = (side: number) => Math.round(side / 4);
+  const box = print ?? {
+    left: quarter(width),
+    top: quarter(height),
+    width: 2 * quarter(width),
+    height: 2 * quarter(height),
+  };
+  const ink = {
+    create: { width: box.width, height: box.height, channels: 3, background: "#c80000" },
+  } as const;
+  await mkdir(dirname(path), { recursive: true });
+  await sharp({ create: { width, height, channels: 3, background: "#ffffff" } })
+    .composite([{ input: ink, left: box.left, top: box.top }])
+    .toFile(path);
+  return path;
+}
+
+/** The channels of one pixel of an encoded picture. */
+export async function pixelAt(picture: string | Buffer, left: number, top: number): Promise<number[]> {
+  return [...(await sharp(picture).extract({ left, top, width: 1, height: 1 }).raw().toBuffer())];
 }
 
 /** Numbers from 0 up to 1 that depend on the seed alone (mulberry32). */

@@ -1,12 +1,15 @@
 /** Tiny stand-ins for the models of the image tools. They take and give the tensors of the real ones. */
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
 import { REMOVEBG_BUILTIN_MODELS, SEGMENT_BUILTIN_MODELS, SUPERRES_BUILTIN_MODELS } from "@shared/constants";
+import { shell } from "@shell/index";
+import { afterTest } from "./cleanup";
 import { constant, floats, INT64, int, ints, model, node, value } from "./onnx";
 
 /**
  * For `startApp({ userData })`: the application finds upscaling, background removal and the point pick
- * installed. In a unit test, follow it with the `reload()` of the service that is needed.
+ * installed.
  */
 export async function installToolModels(userDataDir: string): Promise<void> {
   const files = {
@@ -17,6 +20,19 @@ export async function installToolModels(userDataDir: string): Promise<void> {
   };
   for (const [path, bytes] of Object.entries(files))
     await writeFileAtomically(join(userDataDir, path), bytes);
+}
+
+/** For unit tests, after `openTestDb`: the service works until the test has ended. */
+export async function useToolModel(service: { reload(): Promise<{ available: boolean }> }): Promise<void> {
+  const { userDataDir } = shell.info;
+  await installToolModels(userDataDir);
+  afterTest(async () => {
+    // A mere release would leave the next test a capability that still says "available".
+    for (const folder of ["superres", "removebg", "segment"])
+      await rm(join(userDataDir, folder), { recursive: true, force: true });
+    await service.reload();
+  });
+  await service.reload();
 }
 
 /** Repeats every pixel. With `reachPx`, a pixel first becomes the brightest within that distance. */

@@ -1,4 +1,5 @@
 import { win32 } from "node:path";
+import { AppError } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 
 /**
@@ -26,4 +27,10 @@ export function withoutExtension(filename: string): string {
 /** The last segment of a path with either separator. */
 export function fileNameOf(path: string): string {
   return win32.basename(path);
+}
+
+/** A page names an output, never a path. A name that the run gave out itself may well hold two dots. */
+export function assertOutputName(name: string, givenOut: readonly { outputName: string }[]): void {
+  const isGivenOut = givenOut.some(({ outputName }) => outputName === name);
+  if (/[/\\]/.test(name) || (name.includes("..") && !isGivenOut)) throw new AppError("E_PARAM", "非法文件名");
 }

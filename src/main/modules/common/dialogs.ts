@@ -18,8 +18,8 @@ export function pickFile(options: DialogOptions & { extensions?: string[] }): Pr
   return pickOneFile({ title, defaultPath, filters });
 }
 
-export function pickModelFile(): Promise<string | null> {
-  return pickOneFile({ title: "选择 CLIP ONNX 模型文件", filters: [MODEL_FILTER] });
+export function pickModelFile(title: string): Promise<string | null> {
+  return pickOneFile({ title, filters: [MODEL_FILTER] });
 }
 
 async function pickOneFile(options: OpenFilesOptions): Promise<string | null> {

@@ -1,2 +1,3 @@
+export { pickModelFile } from "./dialogs";
 export { registerCommonIpc } from "./ipc";
 export { registerLoggerIpc } from "./logger-ipc";

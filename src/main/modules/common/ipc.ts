@@ -43,7 +43,7 @@ export function registerCommonIpc(): void {
       ipcEvents.emit("embedding:download-progress", { done, total }),
     ),
   );
-  ipcHandle("embedding:pick-model-file", pickModelFile);
+  ipcHandle("embedding:pick-model-file", () => pickModelFile("选择 CLIP ONNX 模型文件"));
 
   ipcHandle("dialog:pick-images", pickImages);
   ipcHandle("dialog:pick-folder", (options) => shell.dialogs.openFolder(options));

@@ -1,0 +1,2 @@
+export { registerCompressIpc } from "./ipc";
+export { CompressTask } from "./task";

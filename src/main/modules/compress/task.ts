@@ -1,0 +1,83 @@
+import { statSync } from "node:fs";
+import {
+  type BatchInput,
+  forEachInput,
+  type OutputFolder,
+  openBatch,
+  outputStem,
+  readInput,
+  withoutExtension,
+} from "@main/modules/batch";
+import { compressToJpgThreshold } from "@main/services/compress";
+import { logInfo } from "@main/services/logger";
+import type { Task, TaskContext } from "@main/services/task";
+import { AppError } from "@shared/errors";
+import type { CompressItemResult, CompressParams, CompressSummary } from "@shared/types";
+
+/** More would mainly raise the peak of memory: one picture can take several full-size encodings. */
+const WORKERS = 2;
+
+/** Puts every input into the output folder: as a JPEG within the threshold, or unchanged if it is within it. */
+export class CompressTask implements Task<CompressSummary> {
+  readonly type = "compress";
+
+  constructor(private readonly params: CompressParams) {}
+
+  async run(ctx: TaskContext): Promise<CompressSummary> {
+    const { paths, outputDir } = this.params;
+    const output = await openBatch(this.params);
+
+    const items: CompressItemResult[] = [];
+    const batch = { paths, workers: WORKERS, action: "压缩", failure: "[compress] 压缩失败" };
+    const failed = await forEachInput(ctx, batch, async (input) => {
+      items.push(await this.writeOutput(input, output, ctx));
+    });
+
+    const kept = items.filter(({ status }) => status === "kept").length;
+    const compressed = items.length - kept;
+    const savedBytes = items.reduce((sum, item) => sum + item.originalBytes - item.outputBytes, 0);
+    const savedMiB = (savedBytes / 1024 ** 2).toFixed(2);
+    logInfo(
+      "MAIN",
+      `[compress] 完成 ${paths.length} 张：压缩 ${compressed}，原样保留 ${kept}，失败 ${failed.length}，节省 ${savedMiB}MB`,
+    );
+    return { total: paths.length, compressed, kept, savedBytes, outputDir, items, failed };
+  }
+
+  private async writeOutput(
+    input: BatchInput,
+    output: OutputFolder,
+    ctx: TaskContext,
+  ): Promise<CompressItemResult> {
+    const { thresholdBytes, filenameTemplate = "{name}" } = this.params;
+    const { path, filename: file } = input;
+    const stem = outputStem(filenameTemplate, input);
+    // The size decides the name, which is claimed before the first `await`.
+    const originalBytes = sizeOfFile(path);
+
+    if (originalBytes <= thresholdBytes) {
+      const outputName = output.claimForCopy(stem, keptExtension(file), path);
+      await output.copy(outputName, path);
+      return { file, outputName, status: "kept", originalBytes, outputBytes: originalBytes };
+    }
+
+    const outputName = output.claim(stem, ".jpg");
+    const { buf } = await compressToJpgThreshold(await readInput(path), thresholdBytes, () =>
+      ctx.isCancelled(),
+    );
+    await output.write(outputName, buf);
+    const ratio = (originalBytes - buf.length) / originalBytes;
+    return { file, outputName, status: "compressed", originalBytes, outputBytes: buf.length, ratio };
+  }
+}
+
+function sizeOfFile(path: string): number {
+  const stats = statSync(path);
+  // Copying a named pipe would never end.
+  if (!stats.isFile()) throw new AppError("E_FS_BAD_PATH", "不是文件");
+  return stats.size;
+}
+
+function keptExtension(filename: string): string {
+  return filename.slice(withoutExtension(filename).length).replace(/^\.jpeg$/i, ".jpg");
+}

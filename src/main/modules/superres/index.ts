@@ -1,0 +1,2 @@
+export { registerSuperResIpc } from "./ipc";
+export { SuperResTask } from "./task";

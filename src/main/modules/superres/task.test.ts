@@ -1,0 +1,77 @@
+import { join } from "node:path";
+import { openTestDb } from "@kit/db";
+import { makeImage, pixelAt } from "@kit/images";
+import { request } from "@kit/shell";
+import { runTask } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
+import { useToolModel } from "@kit/tool-models";
+import { listFiles, writeTree } from "@kit/tree";
+import { superResService } from "@main/services/superres";
+import type { SuperResParams } from "@shared/types";
+import sharp from "sharp";
+import { beforeEach, expect, it } from "vitest";
+import { registerSuperResIpc, SuperResTask } from "./index";
+
+beforeEach(() => void openTestDb());
+
+const task = (params: Partial<SuperResParams>) =>
+  new SuperResTask({ paths: [], outputDir: "", scale: 2, mode: "upscale", format: "png", ...params });
+
+it("keeps namesakes apart, goes on after a failure, and reports every tile", async () => {
+  await useToolModel(superResService);
+  const [dir, outputDir] = [tempDir(), tempDir()];
+  const paths = [
+    await makeImage(join(dir, "cat.png"), { width: 300, height: 10 }),
+    join(dir, "gone.png"),
+    await makeImage(join(dir, "cat.jpg"), { width: 10 }),
+  ];
+  const progress: number[] = [];
+
+  const summary = await runTask(task({ paths, outputDir }), {
+    onProgress: ({ done }) => progress.push(done),
+  });
+
+  expect(summary).toMatchObject({ total: 3, succeeded: 2, downscaled: 0, failed: [{ file: "gone.png" }] });
+  expect(listFiles(outputDir)).toEqual(["cat_x2.png", "cat_x2_2.png"]);
+  expect(await sharp(join(outputDir, "cat_x2.png")).metadata()).toMatchObject({ width: 600, height: 20 });
+  expect([...new Set(progress)]).toEqual([0, 0.5, 1, 2, 3]);
+});
+
+it("writes a JPEG on white beside a source of the same name", async () => {
+  await useToolModel(superResService);
+  const dir = tempDir();
+  const path = join(dir, "clear.jpg");
+  await sharp({ create: { width: 8, height: 8, channels: 4, background: "#00000000" } })
+    .png()
+    .toFile(path);
+
+  await runTask(task({ paths: [path], outputDir: dir, format: "jpg", filenameTemplate: "{name}" }));
+
+  expect(await pixelAt(join(dir, "clear_2.jpg"), 15, 15)).toEqual([255, 255, 255]);
+  expect(await pixelAt(path, 0, 0)).toEqual([0, 0, 0, 0]);
+});
+
+it("fails as a whole without a model", async () => {
+  await superResService.reload();
+  await expect(runTask(task({}))).rejects.toMatchObject({
+    code: "E_MODEL",
+    message: expect.stringContaining("未配置"),
+  });
+});
+
+it("answers what a path is, and never fails over it", async () => {
+  registerSuperResIpc();
+  const dir = writeTree(tempDir(), { "text.png": "text" });
+  await makeImage(join(dir, "a.png"), { width: 4, height: 3 });
+
+  const checks = ["a.png", "", "gone.png", "text.png"].map((name) =>
+    request("superres:validate-path", { path: join(dir, name) }),
+  );
+
+  expect(await Promise.all(checks)).toEqual([
+    { ok: true, width: 4, height: 3 },
+    { ok: false, error: "不是文件" },
+    { ok: false, error: "文件不存在" },
+    { ok: false, error: expect.stringContaining("不是支持的图片格式") },
+  ]);
+});

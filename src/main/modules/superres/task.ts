@@ -1,0 +1,67 @@
+import { openOwnPicture } from "@main/lib/raster";
+import {
+  type BatchInput,
+  forEachInput,
+  type OutputFolder,
+  openBatch,
+  outputStem,
+  readInput,
+} from "@main/modules/batch";
+import { logInfo } from "@main/services/logger";
+import { superResService } from "@main/services/superres";
+import type { Task, TaskContext } from "@main/services/task";
+import { AppError } from "@shared/errors";
+import type { SuperResParams, SuperResSummary } from "@shared/types";
+
+const CLOUD_WORKERS = 3;
+
+export class SuperResTask implements Task<SuperResSummary> {
+  readonly type = "superres";
+
+  constructor(private readonly params: SuperResParams) {}
+
+  async run(ctx: TaskContext): Promise<SuperResSummary> {
+    const { available, reason, device } = superResService.getCapability();
+    if (!available) throw new AppError("E_MODEL", reason || "超分模型不可用，请先在设置中配置");
+    const { paths, outputDir } = this.params;
+    const output = await openBatch(this.params);
+
+    let downscaled = 0;
+    const workers = device === "cloud" ? CLOUD_WORKERS : 1;
+    const batch = { paths, workers, action: "超分", failure: "[superres] 处理失败" };
+    const failed = await forEachInput(ctx, batch, async (input) => {
+      if ((await this.writeOutput(input, output, ctx)).downscaled) downscaled++;
+    });
+
+    const total = paths.length;
+    const succeeded = total - failed.length;
+    logInfo(
+      "MAIN",
+      `[superres] 完成 ${total} 张：成功 ${succeeded}，预缩放 ${downscaled}，失败 ${failed.length}`,
+    );
+    return { total, succeeded, downscaled, outputDir, failed };
+  }
+
+  private async writeOutput(input: BatchInput, output: OutputFolder, ctx: TaskContext) {
+    const { paths, scale, mode, format, jpgQuality = 90, filenameTemplate = "{name}_x{scale}" } = this.params;
+    const name = output.claim(
+      outputStem(filenameTemplate, input, { scale }),
+      format === "png" ? ".png" : ".jpg",
+    );
+
+    const { buf, downscaled } = await superResService.processBuffer(
+      await readInput(input.path),
+      scale,
+      mode,
+      // One large design takes twenty minutes on a processor, during which the bar must not stand still.
+      (fraction) => ctx.progress(input.index + fraction, paths.length, `超分 ${input.filename}`),
+      () => ctx.isCancelled(),
+    );
+    await output.write(name, format === "png" ? buf : await onWhite(buf, jpgQuality));
+    return { downscaled };
+  }
+}
+
+function onWhite(png: Buffer, quality: number): Promise<Buffer> {
+  return openOwnPicture(png).flatten({ background: "#ffffff" }).jpeg({ quality }).toBuffer();
+}
