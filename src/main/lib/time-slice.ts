@@ -1,6 +1,7 @@
 import { setImmediate } from "node:timers/promises";
 
 const SLICE_MS = 12;
+const STRETCH_LENGTH = 128 * 1024;
 
 /** Lets waiting requests, timers and finished I/O have their turn. A bare `await` does not. */
 export function yieldToEventLoop(): Promise<void> {
@@ -40,4 +41,16 @@ export async function collectInSlices<T>(items: Iterable<T>): Promise<T[]> {
   const collected: T[] = [];
   await forEachInSlices(items, (item) => collected.push(item));
   return collected;
+}
+
+/** For a loop over millions of pixels, where a call for each would cost more than the work. */
+export async function forEachStretch(
+  length: number,
+  visit: (start: number, end: number) => void,
+): Promise<void> {
+  const slice = new TimeSlice();
+  for (let start = 0; start < length; start += STRETCH_LENGTH) {
+    visit(start, Math.min(length, start + STRETCH_LENGTH));
+    await slice.yieldIfSpent();
+  }
 }

@@ -5,6 +5,7 @@ import { applyServerModeSettings } from "@main/server-host";
 import { announceCapabilities } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
 import { describeError, logError } from "@main/services/logger";
+import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
 import type { IpcData } from "@shared/ipc";
@@ -41,6 +42,7 @@ const SIDE_EFFECTS: readonly SideEffect[] = [
     apply: () => autoRebuildIfStale("嵌入模型设置变更"),
     failure: "自动重建图库向量失败",
   },
+  { fields: ["removebgModelPath"], apply: () => removeBgService.reload(), failure: "重载去背景模型失败" },
   {
     fields: ["serverModeEnabled", "serverModePort"],
     apply: applyServerModeSettings,

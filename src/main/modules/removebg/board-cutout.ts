@@ -1,0 +1,55 @@
+import { join } from "node:path";
+import { writeFileAtomically } from "@main/lib/files";
+import { sharp, uprightWithin } from "@main/lib/sharp";
+import { withoutExtension } from "@main/modules/batch";
+import { describeError, logError } from "@main/services/logger";
+import { removeBgService } from "@main/services/removebg";
+import { PROXY } from "@shared/constants";
+import { AppError } from "@shared/errors";
+import { sanitizeFilename } from "@shared/filename";
+import type { IpcData } from "@shared/ipc";
+import type { RemoveBgTune } from "@shared/types";
+import { createCutoutDir } from "./folders";
+
+type BoardCutouts = IpcData<"removebg:cutout">;
+
+const BOARD_TUNE: RemoveBgTune = {
+  alphaCutoff: 0,
+  featherPx: 0.5,
+  background: { kind: "transparent" },
+  format: "png",
+};
+
+/** Gives each board a new source and a new proxy. One that fails does not stop the others. */
+export async function cutOutBoards(items: readonly { path: string; name: string }[]): Promise<BoardCutouts> {
+  const { available, reason } = removeBgService.getCapability();
+  if (!available) throw new AppError("E_MODEL", `去背景模型不可用：${reason}`);
+  const dir = await createCutoutDir();
+
+  const results: BoardCutouts = [];
+  for (const [index, { path, name }] of items.entries()) {
+    const stem = sanitizeFilename(`${index}-${withoutExtension(name) || `img-${index}`}`);
+    try {
+      results.push({ name, ok: true, ...(await writeCutout(path, join(dir, stem))) });
+    } catch (error) {
+      const { message, stack } = describeError(error);
+      logError("MAIN", `[removebg] 抠图失败 ${name}: ${message}`, stack);
+      results.push({ name, ok: false, error: message });
+    }
+  }
+  return results;
+}
+
+async function writeCutout(source: string, pathStem: string) {
+  // The model would otherwise see whatever colours are stored under transparent pixels. The PNG is only
+  // handed on, so it is not packed.
+  const onWhite = sharp(source).autoOrient().flatten({ background: "#ffffff" }).png({ compressionLevel: 0 });
+  const { bytes } = await removeBgService.processBuffer(await onWhite.toBuffer(), BOARD_TUNE);
+
+  const [srcPath, proxyPath] = [`${pathStem}-cutout.png`, `${pathStem}-proxy.png`];
+  await writeFileAtomically(srcPath, bytes);
+  // The size of the board's own proxies, so that its transform stays valid.
+  const proxy = await uprightWithin(srcPath, PROXY.maxEdge).png().toBuffer({ resolveWithObject: true });
+  await writeFileAtomically(proxyPath, proxy.data);
+  return { srcPath, proxyPath, proxyWidth: proxy.info.width, proxyHeight: proxy.info.height };
+}

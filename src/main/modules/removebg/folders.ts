@@ -1,0 +1,59 @@
+// The working folders of background removal. Only the run that made one knows of it.
+
+import { existsSync } from "node:fs";
+import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { ensureFolder } from "@main/lib/files";
+import { libraryService } from "@main/services/library";
+import { logWarn } from "@main/services/logger";
+import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
+import { errorMessage } from "@shared/errors";
+import { shell } from "@shell/index";
+
+const MASK_DIR_PREFIX = "gravomi-removebg-";
+const CUTOUT_FOLDER = "convert-rb";
+
+let lastCutoutTime = 0;
+
+export function createMaskDir(): Promise<string> {
+  return mkdtemp(join(shell.info.tempDir, MASK_DIR_PREFIX));
+}
+
+export function maskPath(maskDir: string, maskIndex: number): string {
+  return join(maskDir, `${maskIndex}.mask`);
+}
+
+/** A new one for every request, so that the board can undo to an earlier cut-out. The pages may read it. */
+export async function createCutoutDir(): Promise<string> {
+  lastCutoutTime = Math.max(Date.now(), lastCutoutTime + 1);
+  const dir = join(libraryCutoutRoot() ?? fallbackCutoutRoot(), `batch-${lastCutoutTime}`);
+  await ensureFolder(dir);
+  return dir;
+}
+
+/** For the start-up: a mask takes a byte for each pixel, so a few batches would fill a disk. Never fails. */
+export async function purgeRemoveBgLeftovers(): Promise<void> {
+  const { tempDir } = shell.info;
+  const names = await readdir(tempDir).catch(() => []);
+  const maskDirs = names
+    .filter((name) => name.startsWith(MASK_DIR_PREFIX))
+    .map((name) => join(tempDir, name));
+  for (const dir of [...maskDirs, fallbackCutoutRoot(), libraryCutoutRoot()]) await removeFolder(dir);
+}
+
+export async function removeFolder(dir: string | null | undefined): Promise<void> {
+  if (!dir) return;
+  await rm(dir, { recursive: true, force: true }).catch((error) =>
+    logWarn("MAIN", `[removebg] 清理临时目录失败 ${dir}: ${errorMessage(error)}`),
+  );
+}
+
+/** Null also while the library's drive is away, where a new folder would start a second library. */
+function libraryCutoutRoot(): string | null {
+  if (!libraryService.isConfigured() || !existsSync(libraryService.root())) return null;
+  return join(libraryService.root(), PROXY_FOLDER, CUTOUT_FOLDER);
+}
+
+function fallbackCutoutRoot(): string {
+  return join(proxyService.fallbackProxyRoot(), CUTOUT_FOLDER);
+}

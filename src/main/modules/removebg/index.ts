@@ -1,0 +1,3 @@
+export { purgeRemoveBgLeftovers } from "./folders";
+export { registerRemoveBgIpc } from "./ipc";
+export { RemoveBgTask } from "./task";

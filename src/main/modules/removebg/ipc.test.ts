@@ -1,0 +1,155 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { basename, dirname, join, relative } from "node:path";
+import { openTestDb, useLibraryRoot } from "@kit/db";
+import { makePrint, pixelAt } from "@kit/images";
+import { request, testShell } from "@kit/shell";
+import { runTask } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
+import { useToolModel } from "@kit/tool-models";
+import { listFiles, writeTree } from "@kit/tree";
+import { removeBgService } from "@main/services/removebg";
+import { TaskCancelledError } from "@main/services/task";
+import type { RemoveBgParams, RemoveBgTune } from "@shared/types";
+import { shell } from "@shell/index";
+import sharp from "sharp";
+import { beforeEach, describe, expect, it } from "vitest";
+import { purgeRemoveBgLeftovers, RemoveBgTask, registerRemoveBgIpc } from "./index";
+import { removeBgModuleState } from "./state";
+
+const CLEAR: RemoveBgTune = {
+  alphaCutoff: 0,
+  featherPx: 0,
+  background: { kind: "transparent" },
+  format: "jpg",
+};
+const ON_BLUE: RemoveBgTune = { ...CLEAR, background: { kind: "solid", color: "#0000ff" } };
+
+let dir: string;
+
+beforeEach(async () => {
+  openTestDb();
+  registerRemoveBgIpc();
+  removeBgModuleState.lastBatch = null;
+  dir = tempDir();
+  await useToolModel(removeBgService);
+});
+
+const print = (name: string) => makePrint(join(dir, name), { width: 100, height: 50 });
+const batch = (params: Partial<RemoveBgParams>) =>
+  new RemoveBgTask({ paths: [], outputDir: tempDir(), ...CLEAR, ...params });
+const masks = () => listFiles(shell.info.tempDir).map((path) => basename(path));
+
+describe("a batch", () => {
+  it("keeps namesakes apart, honours an override, and has written its masks when it ends", async () => {
+    const paths = [
+      await print("a/x.png"),
+      join(dir, "gone.png"),
+      await print("b/x.png"),
+      await print("$&.png"),
+    ];
+
+    const summary = await runTask(
+      batch({ paths, overrides: [{ path: paths[3]!, background: ON_BLUE.background }] }),
+    );
+
+    expect(masks()).toEqual(["0.mask", "2.mask", "3.mask"]);
+    expect(summary).toMatchObject({ total: 4, succeeded: 3, failed: [{ file: "gone.png" }] });
+    expect(summary.items).toEqual([
+      { file: "x.png", outputName: "x_cutout.png", srcPath: paths[0], maskIndex: 0 },
+      { file: "x.png", outputName: "x_cutout_2.png", srcPath: paths[2], maskIndex: 2 },
+      { file: "$&.png", outputName: "$&_cutout.jpg", srcPath: paths[3], maskIndex: 3 },
+    ]);
+    expect(listFiles(summary.outputDir)).toEqual(["$&_cutout.jpg", "x_cutout.png", "x_cutout_2.png"]);
+  });
+
+  it("leaves no masks when it is cancelled, neither its own nor those of the batch before", async () => {
+    const paths = [await print("a.png"), await print("b.png")];
+    await runTask(batch({ paths }));
+
+    const running = runTask(batch({ paths }), { onProgress: ({ done }, cancel) => done > 0 && cancel() });
+
+    await expect(running).rejects.toThrow(TaskCancelledError);
+    expect(readdirSync(shell.info.tempDir)).toEqual([]);
+  });
+});
+
+describe("retuning", () => {
+  const preview = (srcPath: string, maskIndex: number) =>
+    request("removebg:retune-preview", { srcPath, maskIndex, tune: CLEAR });
+
+  it("takes only a result of the last batch", async () => {
+    const [first, second] = [await print("a.png"), await print("b.png")];
+    await expect(preview(first, -1)).rejects.toMatchObject({ code: "E_NO_RESULT" });
+    await runTask(batch({ paths: [first] }));
+    await runTask(batch({ paths: [second] }));
+
+    expect(await preview(second, 0)).toMatch(/^data:image\/png;base64,/);
+    await expect(preview(first, 0)).rejects.toThrow("mask 缓存不存在或版本已过期");
+    await expect(preview(second, 0.5)).rejects.toThrow("非法的缓存序号");
+    const outside = { srcPath: second, maskIndex: 0, tune: CLEAR, outputName: "../x.png" };
+    await expect(request("removebg:retune-save", outside)).rejects.toThrow("非法文件名");
+  });
+
+  it("saves over its own result, but onto no source and no other result", async () => {
+    const paths = [await print("x.jpg"), await print("sub/x.png")];
+    const source = readFileSync(paths[0]!);
+    const overrides = [{ path: paths[1]!, background: ON_BLUE.background }];
+    const { items } = await runTask(batch({ paths, outputDir: dir, filenameTemplate: "{name}", overrides }));
+    expect(items.map(({ outputName }) => outputName)).toEqual(["x.png", "x_2.jpg"]);
+    const save = async (outputName: string, tune: RemoveBgTune) =>
+      (await request("removebg:retune-save", { srcPath: paths[0]!, maskIndex: 0, tune, outputName }))
+        .outputName;
+
+    expect(await save("x.png", { ...ON_BLUE, format: "png" })).toBe("x.png");
+    expect(await save("x.png", ON_BLUE)).toBe("x_3.jpg");
+    expect(await save("x_3.jpg", ON_BLUE)).toBe("x_3.jpg");
+    await request("removebg:reveal-item", { name: "x_3.jpg" });
+
+    expect(await pixelAt(join(dir, "x.png"), 0, 0)).toEqual([0, 0, 255]);
+    expect(readFileSync(paths[0]!)).toEqual(source);
+    expect(testShell().opened).toEqual([{ kind: "reveal", target: join(dir, "x_3.jpg") }]);
+  });
+});
+
+describe("a board's cut-out", () => {
+  const cutOut = (...items: { path: string; name: string }[]) =>
+    request("removebg:cutout", { items: items.map((item) => ({ ...item, proxyWidth: 1, proxyHeight: 1 })) });
+
+  it("is upright, has a proxy of the board's size, and survives a failing neighbour", async () => {
+    const root = useLibraryRoot();
+    const path = join(dir, "photo.jpg");
+    await sharp(await print("a.png"))
+      .withMetadata({ orientation: 6 })
+      .toFile(path);
+
+    const [failed, done] = await cutOut(
+      { path: join(dir, "gone.png"), name: "gone.png" },
+      { path, name: "a/b:c.png" },
+    );
+
+    expect(failed).toMatchObject({ name: "gone.png", ok: false });
+    expect(done).toMatchObject({ ok: true, proxyWidth: 540, proxyHeight: 1080 });
+    const folder = dirname(done!.srcPath!);
+    expect(relative(root, folder)).toMatch(/^_proxy.convert-rb.batch-\d+$/);
+    expect(listFiles(folder)).toEqual(["1-a_b_c-cutout.png", "1-a_b_c-proxy.png"]);
+    expect([(await pixelAt(done!.srcPath!, 25, 70))[3], (await pixelAt(done!.srcPath!, 25, 90))[3]]).toEqual([
+      255, 0,
+    ]);
+  });
+
+  it("goes at the next start, with the masks, and nothing else does", async () => {
+    const path = await print("a.png");
+    await cutOut({ path, name: "a.png" });
+    const root = writeTree(useLibraryRoot(), { "_proxy/0123.jpg": "" });
+    await cutOut({ path, name: "a.png" });
+    await runTask(batch({ paths: [path] }));
+    writeTree(shell.info.tempDir, { "other/file": "" });
+
+    await purgeRemoveBgLeftovers();
+
+    const left = [root, shell.info.tempDir, join(shell.info.userDataDir, "proxies")].map((folder) =>
+      listFiles(folder),
+    );
+    expect(left).toEqual([["_proxy/0123.jpg"], ["other/file"], []]);
+  });
+});

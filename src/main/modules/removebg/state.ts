@@ -1,0 +1,14 @@
+import type { RemoveBgSummary } from "@shared/types";
+
+export interface FinishedBatch {
+  summary: RemoveBgSummary;
+  /** All of its inputs, the failed ones too. */
+  paths: readonly string[];
+  /** Deleted when the next batch starts, whether or not that one finishes. */
+  maskDir: string;
+  /** Every file that it has written, also by retuning, and for which input. */
+  outputs: { outputName: string; maskIndex: number }[];
+}
+
+/** The newest batch that finished since the application started: its results can be retuned. */
+export const removeBgModuleState: { lastBatch: FinishedBatch | null } = { lastBatch: null };

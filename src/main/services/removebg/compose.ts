@@ -1,0 +1,69 @@
+import { openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { forEachStretch } from "@main/lib/time-slice";
+import type { OutputFormat, RemoveBgTune } from "@shared/types";
+import type { Sharp } from "sharp";
+import type { MaskLog } from "./mask-log";
+import { alphaTable, estimateBackgroundBias, shouldInvertMask } from "./mask-rules";
+
+/** A picture and the mask that the model gave for it. Composing changes neither. */
+export interface Masked {
+  picture: Raster;
+  mask: Raster;
+}
+
+export function cutoutFormat({
+  background,
+  format,
+}: Pick<RemoveBgTune, "background" | "format">): OutputFormat {
+  return background.kind === "solid" && format === "jpg" ? "jpg" : "png";
+}
+
+/** The cut-out on its background, ready to be encoded in its format. */
+export async function compose({ picture, mask }: Masked, tune: RemoveBgTune, log: MaskLog): Promise<Sharp> {
+  const inverted = shouldInvertMask(mask);
+  const autoBias = estimateBackgroundBias(mask, inverted);
+  await log.note(mask, { inverted, autoBias, userCutoff: tune.alphaCutoff });
+
+  const table = alphaTable(tune.alphaCutoff > 0 ? tune.alphaCutoff : autoBias, inverted);
+  const alpha = await feather(await lookUp(mask, table), tune.featherPx);
+  const cutout = openRaster(await cutOut(picture, alpha.data));
+
+  if (tune.background.kind === "solid") cutout.flatten({ background: tune.background.color });
+  return cutoutFormat(tune) === "jpg" ? cutout.jpeg({ quality: tune.jpgQuality ?? 90 }) : cutout.png();
+}
+
+async function lookUp(mask: Raster, table: Uint8Array): Promise<Raster> {
+  const values = mask.data;
+  const data = new Uint8Array(values.length);
+  await forEachStretch(values.length, (start, end) => {
+    for (let index = start; index < end; index++) data[index] = table[values[index] ?? 0] ?? 0;
+  });
+  return { ...mask, data };
+}
+
+async function feather(alpha: Raster, featherPx: number): Promise<Raster> {
+  if (!(featherPx > 0)) return alpha;
+  const sigma = Math.min(10, Math.max(0.3, featherPx));
+  // By default the curve is cut off at a fifth of its height, which leaves nothing of half a pixel's blur.
+  // And in whole numbers that blur turns 255 into 247: the whole subject would be slightly transparent.
+  return toRaster(openRaster(alpha).blur({ sigma, minAmplitude: 0.03, precision: "float" }));
+}
+
+/** What becomes wholly transparent keeps no colour: the removed background must not travel on in the file. */
+async function cutOut(picture: Raster, alpha: Uint8Array): Promise<Raster> {
+  const { data: source, channels } = picture;
+  const data = new Uint8Array(alpha.length * 4);
+  await forEachStretch(alpha.length, (start, end) => {
+    for (let index = start; index < end; index++) {
+      const from = index * channels;
+      const ownAlpha = channels === 4 ? (source[from + 3] ?? 0) : 255;
+      const opacity = ((ownAlpha * (alpha[index] ?? 0) + 127) / 255) | 0;
+      if (opacity === 0) continue;
+      data[index * 4] = source[from] ?? 0;
+      data[index * 4 + 1] = source[from + 1] ?? 0;
+      data[index * 4 + 2] = source[from + 2] ?? 0;
+      data[index * 4 + 3] = opacity;
+    }
+  });
+  return { ...picture, data, channels: 4 };
+}

@@ -1,0 +1,39 @@
+import { join } from "node:path";
+import { firstRegularFile } from "@main/lib/files";
+import { logInfo, logWarn } from "@main/services/logger";
+import type { LoadOutcome } from "@main/services/onnx";
+import { settingsService } from "@main/services/settings";
+import { REMOVEBG_BUILTIN_MODELS, type RemoveBgModelSpec } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
+import type { RemoveBgCapability } from "@shared/types";
+import { shell } from "@shell/index";
+import { U2NetOnnxProvider } from "./onnx-provider";
+
+/** The model that the settings name, else the default one if it was downloaded, or why there is none. */
+export async function loadSelectedModel(): Promise<LoadOutcome<U2NetOnnxProvider, RemoveBgCapability>> {
+  try {
+    const { removebgModelPath } = settingsService.getAll();
+    const path = await firstRegularFile([removebgModelPath, builtinModelPath(REMOVEBG_BUILTIN_MODELS[0])]);
+    if (!path) return { capability: unavailable("未配置去背景模型（请下载内置模型或选择本地 .onnx 文件）") };
+
+    const provider = new U2NetOnnxProvider(
+      path,
+      REMOVEBG_BUILTIN_MODELS.find(({ id }) => path.includes(id)),
+    );
+    await provider.init();
+    const { id, device } = provider;
+    logInfo("MAIN", `[removebg] provider 就绪: model=${id} device=${device}`);
+    return { provider, capability: { available: true, modelId: id, device, reason: "" } };
+  } catch (error) {
+    logWarn("MAIN", `[removebg] provider 初始化失败: ${errorMessage(error)}`);
+    return { capability: unavailable(`模型加载失败：${errorMessage(error)}`) };
+  }
+}
+
+export function unavailable(reason: string): RemoveBgCapability {
+  return { available: false, modelId: "", device: "cpu", reason };
+}
+
+export function builtinModelPath({ id }: RemoveBgModelSpec): string {
+  return join(shell.info.userDataDir, "removebg", `${id}.onnx`);
+}

@@ -1,0 +1,87 @@
+import { win32 } from "node:path";
+import { type Raster, stretchRaster, withoutAlpha } from "@main/lib/raster";
+import { logInfo } from "@main/services/logger";
+import { loadOnCpu, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
+import { type ModelConfig, type RemoveBgModelDef, resolveModelConfig } from "./model-config";
+
+/** A model of the U²-Net or the RMBG kind, which tells a picture's subject from its background. */
+export class U2NetOnnxProvider {
+  readonly id: string;
+  readonly device = "cpu";
+  private readonly config: ModelConfig;
+  private model: OnnxModel | null = null;
+  private outputName = "";
+
+  constructor(
+    private readonly modelPath: string,
+    definition?: RemoveBgModelDef,
+  ) {
+    this.id = `local-onnx:${win32.basename(modelPath)}`;
+    this.config = resolveModelConfig(modelPath, definition);
+  }
+
+  async init(): Promise<void> {
+    if (!this.modelPath) throw new Error("未配置去背景模型路径");
+    this.model = await loadOnCpu(this.modelPath);
+    const { inputNames, outputNames } = this.model;
+    const { protocol, outputCandidates } = this.config;
+    this.outputName = outputNames.find((name) => outputCandidates.includes(name)) ?? outputNames[0] ?? "";
+    logInfo(
+      "MAIN",
+      `[removebg] 协议=${protocol} 输入=${inputNames[0]} 候选输出=${this.outputName}（全部: ${outputNames.join(", ")}）`,
+    );
+  }
+
+  /** A mask of the upright picture's size, from 0 for the background to 255 for the subject. */
+  async infer(picture: Raster): Promise<Raster> {
+    const { model, config, outputName } = this;
+    if (!model) throw new Error("去背景模型未初始化");
+
+    const square = { width: config.inputSize, height: config.inputSize };
+    const input = toInput(await stretchRaster(await withoutAlpha(picture), square), config);
+    const output = (await model.fetch({ [model.inputNames[0] ?? ""]: input }, [outputName]))[outputName];
+    if (!output) throw new Error(`模型输出缺失：${outputName}`);
+    assertOnePlane(output.dims, config.inputSize, outputName);
+    return stretchRaster({ ...square, channels: 1, data: toMaskBytes(output.data, config) }, picture);
+  }
+
+  async dispose(): Promise<void> {
+    const { model } = this;
+    this.model = null;
+    await model?.release();
+  }
+}
+
+function toInput({ data }: Raster, { inputSize, mean, std }: ModelConfig): OnnxTensor {
+  const area = inputSize ** 2;
+  const planes = new Float32Array(3 * area);
+  for (const channel of [0, 1, 2] as const) {
+    const valueOfByte = Float32Array.from(
+      { length: 256 },
+      (_, byte) => (byte / 255 - mean[channel]) / std[channel],
+    );
+    for (let index = 0; index < area; index++) {
+      planes[channel * area + index] = valueOfByte[data[index * 3 + channel] ?? 0] ?? 0;
+    }
+  }
+  return { data: planes, dims: [1, 3, inputSize, inputSize] };
+}
+
+function assertOnePlane(dims: readonly number[], side: number, outputName: string): void {
+  const actual = JSON.stringify(dims);
+  if (dims.length !== 4) throw new Error(`模型输出 ${outputName} 维数异常：${actual}`);
+  if ([`1,${side},${side}`, `${side},${side},1`].includes(dims.slice(1).join())) return;
+  throw new Error(
+    `模型输出 ${outputName} 形状不符（期望 1×1×${side}×${side} 或 1×${side}×${side}×1，实际 ${actual}；请确认使用的是标准 U2Net ONNX）`,
+  );
+}
+
+function toMaskBytes(values: Float32Array, { inputSize, minMaxNormalize }: ModelConfig): Uint8Array {
+  const plane = values.subarray(0, inputSize ** 2);
+  const min = minMaxNormalize ? plane.reduce((a, b) => Math.min(a, b)) : 0;
+  const max = minMaxNormalize ? plane.reduce((a, b) => Math.max(a, b)) : 1;
+  const factor = 255 / (max - min || 1);
+  const bytes = new Uint8ClampedArray(plane.length);
+  for (let index = 0; index < plane.length; index++) bytes[index] = ((plane[index] ?? 0) - min) * factor;
+  return new Uint8Array(bytes.buffer);
+}

@@ -1,0 +1,126 @@
+import { type Raster, toRaster } from "@main/lib/raster";
+import { sharp } from "@main/lib/sharp";
+import { logInfo } from "@main/services/logger";
+import { type DownloadProgress, downloadModelFile, tryOutModel } from "@main/services/model-download";
+import { ModelHolder } from "@main/services/onnx";
+import { settingsService } from "@main/services/settings";
+import { REMOVEBG_BUILTIN_MODELS, REMOVEBG_MODEL_MAX_BYTES } from "@shared/constants";
+import { AppError } from "@shared/errors";
+import type { DownloadedModel } from "@shared/ipc";
+import type { PixelSize, RemoveBgCapability, RemoveBgTune } from "@shared/types";
+import { compose, cutoutFormat, type Masked } from "./compose";
+import { builtinModelPath, loadSelectedModel, unavailable } from "./load";
+import { readMaskCache } from "./mask-cache";
+import { MaskLog } from "./mask-log";
+import { U2NetOnnxProvider } from "./onnx-provider";
+import { PreviewSource } from "./preview-source";
+
+export const STALE_MASK_MESSAGE = "mask 缓存不存在或版本已过期，请重新批量运行去背景任务";
+
+/** Cuts pictures out of their background, and composes them anew from a kept mask without the model. */
+export class RemoveBgService {
+  private readonly holder = new ModelHolder(loadSelectedModel, unavailable("未初始化"));
+  private readonly previewSource = new PreviewSource();
+  private maskLog = new MaskLog();
+
+  getCapability(): RemoveBgCapability {
+    return this.holder.capability;
+  }
+
+  async init(): Promise<void> {
+    await this.reload();
+  }
+
+  reload(): Promise<RemoveBgCapability> {
+    this.maskLog = new MaskLog();
+    return this.holder.reload();
+  }
+
+  dispose(): Promise<void> {
+    return this.holder.dispose();
+  }
+
+  /** The encoded cut-out of the upright picture. A mask that had to be inferred goes to `onCacheMiss`. */
+  async processBuffer(
+    source: Buffer,
+    tune: RemoveBgTune,
+    maskCachePath?: string,
+    onCacheMiss?: (mask: Raster) => void,
+  ): Promise<{ bytes: Buffer } & PixelSize> {
+    const picture = await decodeUpright(source);
+    let mask = await readMaskCache(maskCachePath, picture);
+    if (!mask) {
+      mask = await this.holder.use(
+        (provider) => provider.infer(picture),
+        ({ reason }) => reason || "去背景模型不可用",
+      );
+      onCacheMiss?.(mask);
+    }
+    return {
+      bytes: await this.encode({ picture, mask }, tune),
+      width: picture.width,
+      height: picture.height,
+    };
+  }
+
+  async retune(source: Buffer, maskCachePath: string, tune: RemoveBgTune): Promise<Buffer> {
+    const picture = await decodeUpright(source);
+    const mask = await readMaskCache(maskCachePath, picture);
+    if (!mask) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
+    return this.encode({ picture, mask }, tune);
+  }
+
+  /** A data URL. The feather shrinks with the picture, so that the preview looks like the result. */
+  async retunePreview(
+    source: Buffer,
+    maskCachePath: string,
+    tune: RemoveBgTune,
+    maxEdge = 1080,
+  ): Promise<string> {
+    const shrunk = await this.previewSource.shrink(source, maskCachePath, maxEdge);
+    if (!shrunk) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
+
+    const preview = await compose(
+      shrunk,
+      { ...tune, featherPx: tune.featherPx * shrunk.scale },
+      this.maskLog,
+    );
+    const isJpg = cutoutFormat(tune) === "jpg";
+    // It is looked at once and never stored: the quickest packing will do.
+    const bytes = await (isJpg ? preview : preview.png({ compressionLevel: 1 })).toBuffer();
+    return `data:${isJpg ? "image/jpeg" : "image/png"};base64,${bytes.toString("base64")}`;
+  }
+
+  /** Installs a built-in model, the first one for an unknown id, and switches to it. */
+  async downloadModel(modelId?: string, onProgress?: DownloadProgress): Promise<DownloadedModel> {
+    const model = REMOVEBG_BUILTIN_MODELS.find(({ id }) => id === modelId) ?? REMOVEBG_BUILTIN_MODELS[0];
+    const path = builtinModelPath(model);
+    const { sizeBytes } = await downloadModelFile({
+      url: model.url,
+      destPath: path,
+      maxBytes: REMOVEBG_MODEL_MAX_BYTES,
+      sha256: model.sha256,
+      onProgress,
+      test: (tempPath) =>
+        tryOutModel(
+          new U2NetOnnxProvider(tempPath, model),
+          `[removebg] 模型加载验证失败 model=${model.id} path=${path}`,
+        ),
+    });
+
+    settingsService.update({ removebgModelPath: path });
+    await this.reload();
+    logInfo("MAIN", `[removebg] 模型安装完成: ${path} (${sizeBytes} 字节)`);
+    return { path, sizeBytes };
+  }
+
+  private async encode(masked: Masked, tune: RemoveBgTune): Promise<Buffer> {
+    return (await compose(masked, tune, this.maskLog)).toBuffer();
+  }
+}
+
+function decodeUpright(source: Buffer): Promise<Raster> {
+  return toRaster(sharp(source).autoOrient());
+}
+
+export const removeBgService = new RemoveBgService();
