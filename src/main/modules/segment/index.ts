@@ -1,0 +1,1 @@
+export { registerSegmentIpc } from "./ipc";

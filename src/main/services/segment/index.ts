@@ -1,0 +1,1 @@
+export { SegmentService, segmentService } from "./service";

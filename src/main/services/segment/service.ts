@@ -1,0 +1,61 @@
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { logInfo } from "@main/services/logger";
+import { ModelHolder } from "@main/services/onnx";
+import type { DownloadedModel } from "@shared/ipc";
+import type { PixelSize, SegmentCapability } from "@shared/types";
+import { downloadPair, loadPair, type PairProgress, unavailable } from "./model-pair";
+import type { Picker } from "./picker";
+import type { SegmentRegionResult } from "./region";
+import type { SamPoint } from "./sam-provider";
+
+/** Finds the print under a click on a board's proxy. */
+export class SegmentService {
+  private readonly holder = new ModelHolder(loadPair, unavailable("未初始化"));
+  /** Picks build on each other, and the page does not wait for a reset: both keep the order of their asking. */
+  private readonly inTurn = limitConcurrency(1);
+
+  getCapability(): SegmentCapability {
+    return this.holder.capability;
+  }
+
+  async init(): Promise<void> {
+    await this.reload();
+  }
+
+  reload(): Promise<SegmentCapability> {
+    return this.holder.reload();
+  }
+
+  dispose(): Promise<void> {
+    return this.holder.dispose();
+  }
+
+  async downloadModel(onProgress?: PairProgress): Promise<DownloadedModel> {
+    const installed = await downloadPair(onProgress);
+    await this.reload();
+    logInfo("MAIN", `[segment] 模型安装完成: ${installed.path} (${installed.sizeBytes} 字节)`);
+    return installed;
+  }
+
+  /** The points add to those given before for the same proxy. Only the target's proportions count. */
+  segmentRegion(
+    proxyPath: string,
+    strokePoints: readonly SamPoint[],
+    target: PixelSize,
+  ): Promise<SegmentRegionResult> {
+    return this.withPicker((picker) => picker.pick(proxyPath, strokePoints, target));
+  }
+
+  async resetPick(): Promise<void> {
+    // Without a model there is nothing to forget.
+    await this.withPicker(async (picker) => picker.forgetClicks()).catch(() => {});
+  }
+
+  private withPicker<T>(work: (picker: Picker) => Promise<T>): Promise<T> {
+    return this.inTurn(() =>
+      this.holder.use(work, ({ reason }) => `分割模型不可用：${reason || "请先在设置中下载 MobileSAM 模型"}`),
+    );
+  }
+}
+
+export const segmentService = new SegmentService();
