@@ -3,6 +3,7 @@
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
+import { registerCompressIpc } from "./modules/compress";
 import { convertService, registerConvertIpc } from "./modules/convert";
 import { registerDedupeIpc } from "./modules/dedupe";
 import { registerEmbeddingIpc } from "./modules/embedding";
@@ -12,6 +13,9 @@ import { purgeTempArtifacts, registerImportIpc, startTempSweeper, stopTempSweepe
 import { discardUnpackedPackages, registerInfringementIpc } from "./modules/infringement";
 import { registerLabelIpc } from "./modules/labels";
 import { registerPlacementsIpc } from "./modules/placements";
+import { purgeRemoveBgLeftovers, registerRemoveBgIpc } from "./modules/removebg";
+import { registerSegmentIpc } from "./modules/segment";
+import { registerSuperResIpc } from "./modules/superres";
 import { registerTrashIpc } from "./modules/trash";
 import {
   initRemoteConnection,
@@ -24,6 +28,8 @@ import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { logInfo, logWarn } from "./services/logger";
 import { stopModelThreads } from "./services/onnx";
+import { removeBgService } from "./services/removebg";
+import { segmentService } from "./services/segment";
 import { superResService } from "./services/superres";
 import { taskManager, wireTaskEvents } from "./services/task";
 
@@ -35,7 +41,7 @@ interface ModelService {
   dispose(): Promise<unknown>;
 }
 
-const MODEL_SERVICES: ModelService[] = [embeddingService, superResService];
+const MODEL_SERVICES: ModelService[] = [embeddingService, superResService, removeBgService, segmentService];
 
 const CHANNEL_GROUPS: Step[] = [
   registerCommonIpc,
@@ -48,6 +54,10 @@ const CHANNEL_GROUPS: Step[] = [
   registerTrashIpc,
   registerInfringementIpc,
   registerConvertIpc,
+  registerSuperResIpc,
+  registerCompressIpc,
+  registerRemoveBgIpc,
+  registerSegmentIpc,
   registerRemoteIpc,
   registerLoggerIpc,
 ];
@@ -59,6 +69,7 @@ const START_UP: Step[] = [
   openDatabase,
   recallHostCopy,
   migrateCovers,
+  purgeRemoveBgLeftovers,
   loadModels,
   registerChannels,
   markInterruptedTasks,

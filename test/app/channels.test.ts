@@ -5,35 +5,6 @@ import { expect, it } from "vitest";
 
 /** Take a channel off this list when you give it its handler. */
 const NOT_YET_HANDLED: IpcChannel[] = [
-  "segment:capability",
-  "segment:download-model",
-  "segment:region",
-  "segment:pick-reset",
-
-  "compress:run",
-  "compress:last-summary",
-  "compress:reveal-item",
-
-  "removebg:run",
-  "removebg:last-summary",
-  "removebg:capability",
-  "removebg:validate-path",
-  "removebg:scan-folder",
-  "removebg:pick-model-file",
-  "removebg:download-model",
-  "removebg:cutout",
-  "removebg:retune-preview",
-  "removebg:retune-save",
-  "removebg:reveal-item",
-
-  "superres:pick-model-file",
-  "superres:download-model",
-  "superres:run",
-  "superres:last-summary",
-  "superres:validate-path",
-  "superres:scan-folder",
-  "superres:supported-scales",
-
   "workflow:list",
   "workflow:get",
   "workflow:save",
