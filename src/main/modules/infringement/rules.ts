@@ -8,7 +8,7 @@ import type {
   RiskVerdict,
 } from "@shared/types";
 
-export const RISK_SOURCE_AUTHORITY: Readonly<Record<RiskSource, number>> = {
+const RISK_SOURCE_AUTHORITY: Readonly<Record<RiskSource, number>> = {
   temu: 100,
   manual: 90,
   cloud: 60,
