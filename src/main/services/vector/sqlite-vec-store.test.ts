@@ -61,19 +61,28 @@ describe("writing", () => {
     expect(store.getMany([1]).get(1)).toEqual(randomVector(1));
   });
 
-  it("is left with exactly the vectors of a replacement, and exports their bytes by rising id", async () => {
-    const store = openStore([7, 3, 5]);
-    const wanted = Array.from({ length: 600 }, (_, index) => ({ imageId: index + 5, vec: randomVector(7) }));
+  it.each([
+    ["few", 600],
+    ["most", 3],
+  ])(
+    "holds exactly the vectors of a replacement in which %s differ, or else the earlier ones",
+    async (_, count) => {
+      const store = openStore([7, 3, 5]);
+      const exported = () =>
+        Array.from(store.exportAll(), ({ imageId, embedding }) => [imageId, embedding.readFloatLE()]);
+      const before = exported();
+      const vec = randomVector(7);
+      const wanted = Array.from({ length: count }, (_, index) => ({ imageId: index + 5, vec }));
 
-    (await store.planReplacement(wanted.toReversed()))();
+      const refused = await store.planReplacement([...wanted, { imageId: -1, vec }]);
+      expect(() => openTestDb().transaction(refused)).toThrow("非法 rowid");
+      expect([exported(), store.searchTopK(vec, 1)]).toMatchObject([before, [{ imageId: 7 }]]);
 
-    const exported = [...store.exportAll()];
-    expect(exported.map(({ imageId }) => imageId)).toEqual(wanted.map(({ imageId }) => imageId));
-    expect(exported.every(({ embedding }) => embedding.equals(Buffer.from(randomVector(7).buffer)))).toBe(
-      true,
-    );
-    expect([store.count(), store.exportPage(599, 5).length, store.exportPage(600, 5)]).toEqual([600, 1, []]);
-  });
+      openTestDb().transaction(await store.planReplacement(wanted.toReversed()));
+      expect(exported()).toEqual(wanted.map(({ imageId }) => [imageId, vec[0]]));
+      expect([store.count(), store.searchTopK(vec, 2).length]).toEqual([count, 2]);
+    },
+  );
 });
 
 describe("reading", () => {

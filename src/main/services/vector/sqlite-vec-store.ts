@@ -1,4 +1,4 @@
-import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
+import { TimeSlice } from "@main/lib/time-slice";
 import type { DbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import { cosineSimilarity } from "./similarity";
@@ -92,15 +92,19 @@ export class SqliteVecStore implements VectorStore {
   }
 
   async planReplacement(items: readonly ImageVector[]): Promise<() => void> {
-    const toWrite = new Map(items.map((item) => [item.imageId, item]));
-    const toRemove: number[] = [];
-    await forEachInSlices(this.exportAll(), ({ imageId, embedding }) => {
+    const toWrite = byImageId(items);
+    const outdated: number[] = [];
+    const slice = new TimeSlice();
+    for (const { imageId, embedding } of this.exportAll()) {
       const wanted = toWrite.get(imageId);
-      if (!wanted) toRemove.push(imageId);
-      else if (embedding.equals(toBlob(wanted.vec))) toWrite.delete(imageId);
-    });
+      if (wanted && embedding.equals(toBlob(wanted.vec))) toWrite.delete(imageId);
+      else outdated.push(imageId);
+      // Deleting a vector takes longer than writing one.
+      if (outdated.length > items.length / 4) return () => this.startAfresh(items);
+      if (slice.isSpent) await slice.yieldIfSpent();
+    }
     return () => {
-      for (const imageId of toRemove) this.remove(imageId);
+      for (const imageId of outdated) this.remove(imageId);
       this.bulkUpsert([...toWrite.values()]);
     };
   }
@@ -121,6 +125,18 @@ export class SqliteVecStore implements VectorStore {
       yield* page;
       if (page.length < EXPORT_PAGE_SIZE) return;
     }
+  }
+
+  /** A new table, because sqlite-vec empties one vector by vector. */
+  private startAfresh(items: readonly ImageVector[]): void {
+    const { connection } = this.dbService;
+    const definition = connection
+      .prepare<[], string>("SELECT sql FROM sqlite_schema WHERE name = 'vec_embeddings'")
+      .pluck()
+      .get();
+    connection.exec(`DROP TABLE vec_embeddings; ${definition}`);
+    const insert = connection.prepare("INSERT INTO vec_embeddings (rowid, embedding) VALUES (?, ?)");
+    for (const { imageId, vec } of byImageId(items).values()) insert.run(toRowId(imageId), toBlob(vec));
   }
 
   private findNearestIds(vec: Float32Array, imageIds: readonly number[], k: number): number[] {
@@ -150,6 +166,11 @@ export function toRowId(imageId: number): bigint {
     throw new AppError("E_PARAM", `向量写入拒绝：非法 rowid ${imageId}`);
   }
   return BigInt(imageId);
+}
+
+/** A host that writes during a pull may send an id on two pages; the later one counts. */
+function byImageId(items: readonly ImageVector[]): Map<number, ImageVector> {
+  return new Map(items.map((item) => [item.imageId, item]));
 }
 
 export function toBlob(vec: Float32Array): Buffer {

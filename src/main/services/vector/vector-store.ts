@@ -41,7 +41,7 @@ export interface VectorStore {
   /** Writes all of them or none. */
   bulkUpsert(items: readonly ImageVector[]): void;
   /**
-   * Gives the write that leaves exactly these vectors, for the caller's transaction. It touches only those
+   * Gives the write that leaves exactly these vectors, for the caller's transaction. It may touch only those
    * that differ, so nothing else may write vectors until it has run.
    */
   planReplacement(items: readonly ImageVector[]): Promise<() => void>;
