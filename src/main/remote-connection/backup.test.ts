@@ -193,6 +193,7 @@ it("keeps a backup that cannot be read, and what is archived meanwhile, until it
 
   insertRows(dbService, { stores: [{ name: "新店" }] });
   await restart();
+  await expect(connect()).rejects.toMatchObject({ code: "E_REMOTE_BACKUP_FAILED" });
   expect(storeNames()).toEqual(["新店"]);
   expect(await request("remote:status")).toMatchObject({
     mode: "local",

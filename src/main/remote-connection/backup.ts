@@ -39,6 +39,10 @@ export async function backupStatus(): Promise<RemoteBackupStatus> {
 export async function backupLocalData(): Promise<void> {
   try {
     if (await areLeftOvers()) await removeFiles();
+    // What has been archived since that restore failed is in no backup.
+    if (isRestorePending() && tablesHold() !== HOST_COPY) {
+      throw new Error(`上一次的备份尚未恢复，请先恢复本机备份（${backupPath()}）`);
+    }
     if (existsSync(backupPath()) || tablesHold() === HOST_COPY) {
       return logInfo("MAIN", "[remote] 本机数据备份已存在，保留原备份");
     }
