@@ -3,8 +3,8 @@
 import { createWriteStream } from "node:fs";
 import type { IncomingMessage } from "node:http";
 import { join, posix, win32 } from "node:path";
-import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { ReadableStream } from "node:stream/web";
 import { createFileAtomically, ensureFolder } from "@main/lib/files";
 import { getRemoteLibraryRoot, type RemoteConnection } from "@main/services/connection-state";
 import { isPathInside } from "@main/services/lan-path-guard";
@@ -39,7 +39,7 @@ export async function forwardLibraryFile(absPath: string): Promise<Response | nu
 
     const headers = new Headers();
     for (const name of PASSED_HEADERS) if (file.headers[name]) headers.set(name, file.headers[name]);
-    return new Response(Readable.toWeb(file) as ReadableStream, { headers });
+    return new Response(ReadableStream.from(file) as globalThis.ReadableStream, { headers });
   } catch (error) {
     logWarn("MAIN", `[remote] 图库文件拉取失败 ${absPath}: ${errorMessage(error)}`);
     return null;
