@@ -28,9 +28,13 @@ type Candidates = Map<number, GalleryCandidateRow>;
 
 /** Vectors of two models cannot be compared, so those of an earlier one are computed anew. */
 export async function ensureGalleryVectorSpec(ctx: TaskContext): Promise<SpecOutcome> {
-  if (getStoredSpecVersion() === embeddingService.getSpecVersion()) return { rebuilt: 0, failed: 0 };
+  if (isGalleryVectorSpecCurrent()) return { rebuilt: 0, failed: 0 };
   const { rebuilt, failed } = await rebuildGalleryVectors(ctx, false);
   return { rebuilt, failed };
+}
+
+export function isGalleryVectorSpecCurrent(): boolean {
+  return getStoredSpecVersion() === embeddingService.getSpecVersion();
 }
 
 /** One conflict for each new image that resembles archived ones with which it would compete. */

@@ -4,4 +4,3 @@
 export { registerDedupeIpc } from "./ipc";
 export { dedupeService } from "./service";
 export { DedupeTask, submitDedupeTask } from "./task";
-export { renderThumb, renderThumbBatch } from "./thumbnails";

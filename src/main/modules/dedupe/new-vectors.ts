@@ -1,6 +1,5 @@
 import { workAhead } from "@main/lib/work-ahead";
-import { embeddingService, usesLocalProvider } from "@main/services/embedding";
-import { settingsService } from "@main/services/settings";
+import { embeddingService, isSameSpace, type VectorSpace } from "@main/services/embedding";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import type { FileFailure } from "@shared/types";
@@ -16,7 +15,7 @@ export interface ScannedVec {
   meta: FileMeta;
   vec: Float32Array;
   /** Of the model that made it. */
-  specVersion: string;
+  space: VectorSpace;
   fromCache: boolean;
   sha?: string;
 }
@@ -32,7 +31,7 @@ export async function embedNewImages(
   digests: Digests,
   ctx: TaskContext,
 ): Promise<NewVectors> {
-  const { hits, misses } = askCache(files, digests);
+  const { hits, misses } = await askCache(files, digests);
   const outcome: NewVectors = { vectors: [...hits], failed: [] };
   let done = hits.length;
   ctx.progress(done, files.length, `向量缓存命中 ${hits.length}/${files.length}`);
@@ -48,21 +47,28 @@ export async function embedNewImages(
   return outcome;
 }
 
+/** The user may choose another model at any time, and vectors of two models cannot be compared. */
+export async function areOfLoadedModel({ vectors }: NewVectors): Promise<boolean> {
+  const loaded = await embeddingService.loadedSpace();
+  return vectors.every(({ space }) => loaded && isSameSpace(space, loaded));
+}
+
 /** The images that a review carries into its next step are copies under other paths, with the same digests. */
 export function cacheVectors(vectors: ScannedVec[]): void {
-  for (const { sha, vec, specVersion } of vectors) {
-    if (sha) dedupeService.vectorCache.set(sha, { vec, specVersion });
+  for (const { sha, vec, space } of vectors) {
+    if (sha) dedupeService.vectorCache.set(sha, { vec, space });
   }
 }
 
-function askCache(files: FileMeta[], digests: Digests): { hits: ScannedVec[]; misses: FileMeta[] } {
-  const specVersion = embeddingService.getSpecVersion();
+async function askCache(files: FileMeta[], digests: Digests) {
+  const space = await embeddingService.loadedSpace();
   const hits: ScannedVec[] = [];
   const misses: FileMeta[] = [];
   for (const meta of files) {
     const sha = digests.get(meta.path)?.sha256;
     const cached = sha ? dedupeService.vectorCache.get(sha) : undefined;
-    if (cached?.specVersion === specVersion) hits.push({ meta, ...cached, fromCache: true, sha });
+    if (cached && space && isSameSpace(cached.space, space))
+      hits.push({ meta, ...cached, fromCache: true, sha });
     else misses.push(meta);
   }
   return { hits, misses };
@@ -76,7 +82,7 @@ function inBatches(files: FileMeta[]): FileMeta[][] {
 
 /** A cloud service counts the requests that come at once. */
 function batchesAtOnce(): number {
-  return usesLocalProvider(settingsService.getAll()) ? BATCHES_AT_ONCE : 1;
+  return embeddingService.usesCloud() ? 1 : BATCHES_AT_ONCE;
 }
 
 async function embedBatch(batch: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
@@ -103,12 +109,10 @@ async function embedOneByOne(batch: FileMeta[], digests: Digests, ctx: TaskConte
 }
 
 async function embedTogether(files: FileMeta[], digests: Digests): Promise<ScannedVec[]> {
-  const { vectors, specVersion } = await embeddingService.embedFilesWithVersion(
-    files.map(({ path }) => path),
-  );
+  const { vectors, ...space } = await embeddingService.embedFilesWithVersion(files.map(({ path }) => path));
   return files.map((meta, index) => {
     const vec = vectors[index];
     if (!vec) throw new Error("模型没有返回这张图片的向量");
-    return { meta, vec, specVersion, fromCache: false, sha: digests.get(meta.path)?.sha256 };
+    return { meta, vec, space, fromCache: false, sha: digests.get(meta.path)?.sha256 };
   });
 }

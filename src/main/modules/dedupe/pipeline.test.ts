@@ -47,7 +47,7 @@ async function run(
 async function withVectors(vectors: Record<string, Float32Array>) {
   for (const [seed, [name, vec]] of Object.entries(vectors).entries()) {
     const sha = await hashService.sha256(await makeImage(at(name), { seed: 100 + seed }));
-    dedupeService.vectorCache.set(sha, { vec, specVersion: embeddingService.getSpecVersion() });
+    dedupeService.vectorCache.set(sha, { vec, space: (await embeddingService.loadedSpace())! });
   }
 }
 
@@ -95,12 +95,12 @@ describe("among new images", () => {
     ]);
   });
 
-  it("leaves designs in black on transparency to the model", async () => {
+  it("keeps different designs in black on transparency apart", async () => {
     for (const seed of [1, 2, 3]) await makeInkDesign(at(`${seed}.png`), { seed });
 
     const result = await run();
 
-    expect(availableFiles(result)).toEqual(["1.png", "2.png", "3.png"]);
+    expect([result.groups, availableFiles(result)]).toEqual([[], ["1.png", "2.png", "3.png"]]);
   });
 
   it("types a group by its closest pair, which need not include its first member", async () => {

@@ -1,5 +1,4 @@
 import { galleryRepository } from "@main/modules/gallery";
-import { embeddingService, getStoredSpecVersion } from "@main/services/embedding";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
@@ -7,10 +6,10 @@ import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import type { DedupeParams, DedupeStage, DedupeStageStats } from "@shared/types";
 import { type Digests, digestFiles, ExactDuplicateDetector } from "./exact-detector";
-import { ensureGalleryVectorSpec, matchGallery } from "./gallery-match";
+import { ensureGalleryVectorSpec, isGalleryVectorSpecCurrent, matchGallery } from "./gallery-match";
 import { memberPaths } from "./groups";
 import { type FileMeta, getImageMetadata } from "./metadata";
-import { cacheVectors, embedNewImages, type NewVectors } from "./new-vectors";
+import { areOfLoadedModel, cacheVectors, embedNewImages, type NewVectors } from "./new-vectors";
 import { makePause } from "./pace";
 import { PerceptualHashDetector } from "./perceptual-detector";
 import type { GalleryTarget } from "./repository";
@@ -83,11 +82,13 @@ export class DedupePipeline {
     this.endStage("EMBEDDING", embedded.vectors.length, ctx);
     this.skipStage("SELF_CLUSTER");
 
-    let specUpgraded = await ensureGalleryVectorSpec(ctx);
-    for (let changes = 1; !isMadeBy(getStoredSpecVersion(), embedded); changes++) {
+    const specUpgraded = await ensureGalleryVectorSpec(ctx);
+    for (let changes = 1; !(await areOfLoadedModel(embedded)) || !isGalleryVectorSpecCurrent(); changes++) {
       giveUpAfter(changes);
       embedded = await embedWithOneModel(files, digests, ctx);
-      specUpgraded = await ensureGalleryVectorSpec(ctx);
+      const again = await ensureGalleryVectorSpec(ctx);
+      specUpgraded.rebuilt = Math.max(specUpgraded.rebuilt, again.rebuilt);
+      specUpgraded.failed += again.failed;
     }
     const conflicts = await matchGallery(embedded.vectors, target, { hard, gray }, ctx);
     this.endStage("GALLERY_MATCH", conflicts.length, ctx);
@@ -123,17 +124,12 @@ async function scanFiles(folder: string, ctx: TaskContext): Promise<FileMeta[]> 
   });
 }
 
-/** The user may choose another model at any time, and vectors of two models cannot be compared. */
 async function embedWithOneModel(files: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
   for (let changes = 1; ; changes++) {
     const embedded = await embedNewImages(files, digests, ctx);
-    if (isMadeBy(embeddingService.getSpecVersion(), embedded)) return embedded;
+    if (await areOfLoadedModel(embedded)) return embedded;
     giveUpAfter(changes);
   }
-}
-
-function isMadeBy(specVersion: string | null, { vectors }: NewVectors): boolean {
-  return vectors.every((vector) => vector.specVersion === specVersion);
 }
 
 function giveUpAfter(modelChanges: number): void {

@@ -2,6 +2,7 @@ import { copyFile } from "node:fs/promises";
 import { join } from "node:path";
 import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
 import { holdStageDir } from "@main/modules/import";
+import type { VectorSpace } from "@main/services/embedding";
 import { fsGuardService } from "@main/services/fs-guard";
 import { logInfo } from "@main/services/logger";
 import { collectKeptFiles } from "@shared/dedupe";
@@ -17,7 +18,7 @@ const CACHED_VECTORS = 8000;
 /** Holds the one latest result, whether a page, a partner or a workflow asked for it, and exports it. */
 export class DedupeService {
   /** By the SHA-256 of a file's content. */
-  readonly vectorCache = new LruMap<{ vec: Float32Array; specVersion: string }>(CACHED_VECTORS);
+  readonly vectorCache = new LruMap<{ vec: Float32Array; space: VectorSpace }>(CACHED_VECTORS);
   private held: (PipelineResult & { releaseFolder: () => void }) | null = null;
 
   get lastResult(): DedupeResult | null {

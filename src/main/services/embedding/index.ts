@@ -1,5 +1,4 @@
 export type { AssetKind } from "./model-files";
-export { usesLocalProvider } from "./selection";
 export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
 export {
   forgetOtherSpecVersion,
