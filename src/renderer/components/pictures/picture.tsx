@@ -1,5 +1,10 @@
 import { useNearView } from "@renderer/lib/hooks/use-near-view";
-import { type Thumbnail, type ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/pictures/thumbnails";
+import {
+  type Thumbnail,
+  type ThumbnailMemory,
+  type ThumbnailReader,
+  useThumbnailSrc,
+} from "@renderer/lib/pictures/thumbnails";
 import { clsx } from "clsx";
 import { FileWarning, ImageOff, type LucideIcon } from "lucide-react";
 import { useState } from "react";
@@ -57,14 +62,15 @@ interface FilePictureProps extends PictureLook {
   path: string;
   maxEdge?: number;
   memory?: ThumbnailMemory;
+  read?: ThumbnailReader;
 }
 
 /** A file outside the library. Its preview is asked for when it first comes near the visible area. */
-export function FilePicture({ path, maxEdge, memory, className, ...look }: FilePictureProps) {
+export function FilePicture({ path, maxEdge, memory, read, className, ...look }: FilePictureProps) {
   const { ref, isNear } = useNearView();
   const [loadedPath, setLoadedPath] = useState<string>();
   const isWanted = isNear || loadedPath === path || !!memory?.get(path);
-  const thumbnail = useThumbnailSrc(isWanted ? path : null, maxEdge, memory);
+  const thumbnail = useThumbnailSrc(isWanted ? path : null, maxEdge, memory, read);
   if (thumbnail.src && loadedPath !== path) setLoadedPath(path);
 
   return (

@@ -56,11 +56,15 @@ export class ThumbnailMemory {
   }
 }
 
-/** Asks once for each path: a failure is final. */
+/** Never fails: a failure is a kind of `Thumbnail`. */
+export type ThumbnailReader = (path: string, maxEdge?: number) => Promise<Thumbnail>;
+
+/** Asks once for each path: a failure is final. `read` is for files that need not lie on this machine. */
 export function useThumbnailSrc(
   path: string | null | undefined,
   maxEdge?: number,
   memory?: ThumbnailMemory,
+  read: ThumbnailReader = readThumbnail,
 ): Thumbnail {
   const [loaded, setLoaded] = useState<{ path: string; maxEdge?: number; thumbnail: Thumbnail }>();
 
@@ -73,7 +77,7 @@ export function useThumbnailSrc(
     void scheduleThumbnail(async () => {
       // Scrolling through a long list queues thousands of cards; those on the screen must not wait for them.
       if (!current) return;
-      const thumbnail = await readThumbnail(path, maxEdge);
+      const thumbnail = await read(path, maxEdge);
       if (!current) return;
       memory?.set(path, thumbnail);
       setLoaded({ path, maxEdge, thumbnail });
@@ -81,7 +85,7 @@ export function useThumbnailSrc(
     return () => {
       current = false;
     };
-  }, [path, maxEdge, memory]);
+  }, [path, maxEdge, memory, read]);
 
   if (!path) return NO_THUMBNAIL;
   if (loaded?.path === path && loaded.maxEdge === maxEdge) return loaded.thumbnail;
