@@ -1,4 +1,5 @@
 import type { AppModuleDefinition } from "@shared/module";
+import { dedupeModule } from "./dedupe";
 import { galleryModule } from "./gallery";
 import { homeModule } from "./home";
 import { importModule } from "./import";
@@ -10,7 +11,7 @@ import { moduleRegistry } from "./registry";
  * It follows a seller's work: home, dedupe, infringement, convert, removebg, superres, compress, gallery,
  * labels, import.
  */
-const MODULES: AppModuleDefinition[] = [homeModule, galleryModule, labelsModule, importModule];
+const MODULES: AppModuleDefinition[] = [homeModule, dedupeModule, galleryModule, labelsModule, importModule];
 
 for (const definition of MODULES) moduleRegistry.register(definition);
 

@@ -1,0 +1,98 @@
+import type { DuplicateItem, ItemDecision } from "@shared/types";
+import { clsx } from "clsx";
+import { ZoomIn } from "lucide-react";
+import { type MouseEvent, useRef } from "react";
+import { describeSize } from "../../rules";
+import { DecisionMarks } from "../decision-marks";
+import { ReviewPicture } from "../pictures";
+
+/** As many as there are digit keys. */
+export const NUMBERED_CARDS = 9;
+
+const FRAMES: Partial<Record<ItemDecision, string>> = {
+  KEEP: "ring-success shadow-[0_0_16px] shadow-success/50",
+  EXCLUDE: "ring-danger/60",
+};
+
+const MARK = "absolute flex h-5 min-w-5 items-center justify-center rounded text-xs text-white";
+
+interface FullThumbProps {
+  item: DuplicateItem;
+  index: number;
+  edgePx: number;
+  decision?: ItemDecision;
+  isRecommended: boolean;
+  onToggle: (decision: "KEEP" | "EXCLUDE") => void;
+  onRestore: (decision: ItemDecision) => void;
+  onEnlarge: () => void;
+}
+
+export function FullThumb({
+  item,
+  index,
+  edgePx,
+  decision,
+  isRecommended,
+  onToggle,
+  onRestore,
+  onEnlarge,
+}: FullThumbProps) {
+  const { filename } = item;
+  const frame = (decision && FRAMES[decision]) ?? (isRecommended ? "ring-warning" : "ring-gray-700");
+  const beforeClick = useRef<ItemDecision>("PENDING");
+
+  function click({ detail }: MouseEvent): void {
+    if (detail < 2) {
+      beforeClick.current = decision ?? "PENDING";
+      onToggle("KEEP");
+    } else {
+      // Looking closer must change nothing, and a second toggle would leave an excluded picture undecided.
+      onRestore(beforeClick.current);
+      onEnlarge();
+    }
+  }
+
+  return (
+    <figure style={{ width: edgePx }} className="text-center text-xs">
+      <div className={clsx("group relative mb-2 aspect-square rounded-lg ring-3", frame)}>
+        <ReviewPicture
+          item={item}
+          className={clsx("size-full rounded-lg", decision === "EXCLUDE" && "opacity-35")}
+        />
+        <button
+          type="button"
+          title={`${filename}（${index + 1}）· 双击查看大图`}
+          aria-label={`保留 ${filename}`}
+          aria-pressed={decision === "KEEP"}
+          className="absolute inset-0 rounded-lg outline-offset-4"
+          onClick={click}
+        />
+        {index < NUMBERED_CARDS && (
+          <kbd className={clsx(MARK, "pointer-events-none top-1 left-1 bg-black/55")}>{index + 1}</kbd>
+        )}
+        {decision === "KEEP" && (
+          <span className={clsx(MARK, "pointer-events-none bottom-1 left-1 bg-success px-1.5")}>保留</span>
+        )}
+        <button
+          type="button"
+          title="查看大图（双击图片）"
+          className={clsx(
+            MARK,
+            "inset-x-0 top-1 mx-auto w-7 bg-black/55 opacity-0 group-hover:opacity-100 focus-visible:opacity-100",
+          )}
+          onClick={onEnlarge}
+        >
+          <ZoomIn className="size-3.5" />
+        </button>
+        <DecisionMarks
+          filename={filename}
+          isExcluded={decision === "EXCLUDE"}
+          isRecommended={isRecommended}
+          onToggleExclude={() => onToggle("EXCLUDE")}
+        />
+      </div>
+      <figcaption className="truncate">{filename}</figcaption>
+      <p className="truncate text-2xs text-gray-500">{describeSize(item)}</p>
+    </figure>
+  );
+}

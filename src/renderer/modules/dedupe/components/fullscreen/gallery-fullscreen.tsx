@@ -1,0 +1,93 @@
+import { Badge, Button } from "@renderer/components/ui";
+import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { formatSimilarity } from "@shared/dedupe";
+import type { DuplicateItem, ItemDecision } from "@shared/types";
+import { clsx } from "clsx";
+import { unlessOnButton } from "../../hooks/use-review-keyboard";
+import { describeSize, simColor, sortedHits } from "../../rules";
+import { review, useReviewStore } from "../../store/review-store";
+import { ReviewPicture } from "../pictures";
+import { GalleryHitsGrid } from "./gallery-hits-grid";
+import { GroupHeader, type GroupViewProps } from "./group-header";
+
+const KEYS = "Enter 保留 · E 丢弃 · ←/→ 切组 · Esc 返回";
+
+export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateItem }) {
+  const { group, newImage, position, goPrev, advance } = props;
+  const decision = useReviewStore((state) => state.decisions[group.id]?.[newImage.id]);
+  const hits = sortedHits(group);
+  const highest = hits[0]?.similarity ?? group.maxSimilarity ?? 0;
+
+  function decide(chosen: ItemDecision): void {
+    review().setItemDecision(group.id, newImage.id, chosen);
+    advance();
+  }
+  useShortcuts({
+    Enter: unlessOnButton(() => decide("KEEP")),
+    e: () => decide("EXCLUDE"),
+    ArrowLeft: goPrev,
+    ArrowRight: advance,
+  });
+
+  return (
+    <>
+      <GroupHeader group={group} position={position} keys={`${KEYS} · Ctrl+Z 撤销`} />
+      <div className="flex min-h-0 flex-1">
+        <section aria-label="新图" className="flex w-[42%] shrink-0 flex-col items-center gap-1 border-r p-6">
+          <NewImagePanel item={newImage} />
+          <p className="text-xs text-gray-400">
+            最高相似度
+            <span className={clsx("ml-2 text-base font-semibold", simColor(highest))}>
+              {formatSimilarity(highest)}
+            </span>
+          </p>
+          <div className="mt-2 flex h-10 shrink-0 items-center gap-2">
+            <DecisionArea decision={decision} onDecide={decide} />
+          </div>
+        </section>
+        <GalleryHitsGrid hits={hits} />
+      </div>
+    </>
+  );
+}
+
+function NewImagePanel({ item }: { item: DuplicateItem }) {
+  return (
+    <>
+      <ReviewPicture
+        item={item}
+        className="mb-2 min-h-0 w-full flex-1 rounded-lg [&_img]:size-full [&_img]:object-contain"
+      />
+      <p title={item.filename} className="max-w-full shrink-0 truncate font-medium">
+        {item.filename}
+      </p>
+      <p className="text-xs text-gray-500">{describeSize(item)}</p>
+    </>
+  );
+}
+
+function DecisionArea({
+  decision,
+  onDecide,
+}: {
+  decision?: ItemDecision;
+  onDecide: (chosen: ItemDecision) => void;
+}) {
+  if (decision === "KEEP" || decision === "EXCLUDE") {
+    return (
+      <Badge tone={decision === "KEEP" ? "success" : "danger"} className="h-8 px-4 text-sm">
+        {decision === "KEEP" ? "✓ 已保留" : "✕ 已丢弃"}
+      </Badge>
+    );
+  }
+  return (
+    <>
+      <Button size="lg" variant="primary" onClick={() => onDecide("KEEP")}>
+        保留 (Enter)
+      </Button>
+      <Button size="lg" variant="danger" onClick={() => onDecide("EXCLUDE")}>
+        丢弃 (E)
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { Button, SegmentedControl } from "@renderer/components/ui";
+import { useReviewStore } from "../../store/review-store";
+
+const VIEWS = [
+  { value: "list", label: "列表态" },
+  { value: "fullscreen", label: "全屏态" },
+] as const;
+
+const BATCH_TEXTS = {
+  self: {
+    accept: { children: "接受全部推荐", title: "接受全部未审核组的系统推荐" },
+    exclude: { children: "排除全部", title: "排除全部未审核组" },
+  },
+  gallery: {
+    accept: { children: "保留全部新图", title: "保留全部未审核的新图" },
+    exclude: { children: "排除全部新图", title: "丢弃全部未审核的新图" },
+  },
+};
+
+export function ReviewToolbar() {
+  const store = useReviewStore();
+  const { history, redoStack } = store;
+  const isOnlyPending = store.filter.status === "PENDING";
+  const texts = BATCH_TEXTS[store.result?.mode ?? "self"];
+
+  return (
+    <div className="sticky top-0 z-10 -mx-1 bg-gray-950 px-1 py-2">
+      <div className="flex flex-wrap items-center gap-2">
+        <SegmentedControl
+          label="审核方式"
+          options={VIEWS}
+          value={store.reviewMode}
+          onChange={store.setReviewMode}
+        />
+        <Button
+          size="sm"
+          title="只看待审核的组"
+          aria-pressed={isOnlyPending}
+          onClick={() => store.setFilter({ status: isOnlyPending ? "ALL" : "PENDING" })}
+        >
+          仅看待审核
+        </Button>
+        <Button size="sm" title="撤销 (Ctrl+Z)" disabled={history.length === 0} onClick={store.undo}>
+          {`↶ ${history.length}`}
+        </Button>
+        <Button size="sm" title="重做 (Ctrl+Shift+Z)" disabled={redoStack.length === 0} onClick={store.redo}>
+          {`↷ ${redoStack.length}`}
+        </Button>
+        <Button size="sm" className="ml-auto" onClick={store.batchAcceptAll} {...texts.accept} />
+        <Button size="sm" className="text-danger" onClick={store.batchExcludeAll} {...texts.exclude} />
+      </div>
+      <p className="mt-1.5 text-2xs text-gray-500">
+        ←/→ 切组 · Enter 全屏审核 · A 全保留 · Ctrl+Z 撤销 · ? 全部快捷键
+      </p>
+    </div>
+  );
+}

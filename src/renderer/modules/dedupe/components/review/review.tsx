@@ -1,0 +1,72 @@
+import { Button, Notice } from "@renderer/components/ui";
+import { isAutoProcessed } from "@shared/dedupe";
+import type { DedupeResultV2, FileFailure } from "@shared/types";
+import { type ReactNode, useEffect } from "react";
+import { useReviewKeyboard } from "../../hooks/use-review-keyboard";
+import { enterFullscreen } from "../../hooks/use-review-navigation";
+import { filenamesDecided } from "../../store/decisions";
+import { review, useReviewStore } from "../../store/review-store";
+import { FailedFiles } from "../failed-files";
+import { reviewThumbnails } from "../pictures";
+import { DedupeSummary } from "./dedupe-summary";
+import { FilterSidebar } from "./filter-sidebar";
+import { DuplicateGroupList } from "./group-list";
+import { PipelineProgress } from "./pipeline-progress";
+import { ReviewToolbar } from "./review-toolbar";
+
+interface ReviewProps {
+  result: DedupeResultV2;
+  failures: FileFailure[];
+  /** Stands below the groups. */
+  children?: ReactNode;
+}
+
+/** The list of a result's groups, with all that belongs to it. */
+export function Review({ result, failures, children }: ReviewProps) {
+  useReviewKeyboard(useReviewStore(({ reviewMode }) => reviewMode === "list"));
+  useEffect(() => () => reviewThumbnails.keepOnly(new Set()), []);
+
+  return (
+    <div className="flex min-h-0 flex-1">
+      <FilterSidebar />
+      <div className="min-w-0 flex-1 overflow-y-auto px-4 pb-4 [scrollbar-gutter:stable]">
+        <div className="flex flex-col gap-2 pt-3">
+          <DedupeSummary result={{ ...result, failed: failures }} />
+          {result.stages.length > 0 && <PipelineProgress stages={result.stages} />}
+          <FailedFiles failures={failures} />
+          <AutoExcludedNotice />
+        </div>
+        <ReviewToolbar />
+        <DuplicateGroupList hasFailures={failures.length > 0} />
+        {children}
+      </div>
+    </div>
+  );
+}
+
+/** Nobody is asked about these groups, and the hashes do take the designs of one series for copies. */
+function AutoExcludedNotice() {
+  const count = useReviewStore(
+    ({ groups, decisions }) => filenamesDecided(groups.filter(isAutoProcessed), decisions, "EXCLUDE").length,
+  );
+  const first = useReviewStore(({ groups }) => groups.find(isAutoProcessed));
+  if (!first) return null;
+
+  const lookThrough = () => {
+    review().setFilter({ type: "ALL", status: "ALL", hideAutoProcessed: false });
+    enterFullscreen(first.id);
+  };
+  return (
+    <Notice
+      tone="warning"
+      title={`自动处理的组中已排除 ${count} 张，请过目`}
+      action={
+        <Button size="sm" onClick={lookThrough}>
+          逐组查看
+        </Button>
+      }
+    >
+      同一系列的不同图案（如扑克牌、同一边框换了文字）也可能被分到一组。
+    </Notice>
+  );
+}

@@ -1,0 +1,63 @@
+import { ConfirmDialog } from "@renderer/components/ui";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { useKeptCount } from "../../hooks/use-kept-count";
+import { csvRowCount, describeScope } from "../../rules";
+import type { StepProps } from "./parts";
+
+export function ExportDialogs({ wizard: { result, failures, imageExport, detailsExport } }: StepProps) {
+  const kept = useKeptCount();
+  const isRemote = useIsPartnerMachine();
+  if (!result) return null;
+
+  return (
+    <>
+      <ConfirmDialog
+        open={imageExport.state === "confirming"}
+        title="确认导出图片"
+        confirmText={`确认导出（${kept} 张）`}
+        onConfirm={imageExport.confirm}
+        onCancel={imageExport.cancel}
+      >
+        <Facts
+          facts={[
+            `导出目录：${imageExport.outputDir || "（未选择）"}`,
+            `将导出图片：${kept} 张`,
+            `本批图片：${result.total} 张（${describeScope(result)}）`,
+            failures.length > 0 && `无法分析：${failures.length} 张（不导出）`,
+            isRemote && "协作模式：文件将先导出到主机临时目录，再自动取回本机目录。",
+          ]}
+          note="导出仅复制保留图片，不修改原始文件。"
+        />
+      </ConfirmDialog>
+      <ConfirmDialog
+        open={detailsExport.pendingDir !== null}
+        title="导出明细 CSV"
+        confirmText="确认导出"
+        onConfirm={detailsExport.confirm}
+        onCancel={detailsExport.cancel}
+      >
+        <Facts
+          facts={[
+            `保存目录：${detailsExport.pendingDir}`,
+            `明细行数：约 ${csvRowCount(result)} 行（重复组明细 + 可用 + 无法分析）`,
+            `数据来源：${result.mode === "gallery" ? "图库去重结果" : "新图自去重结果"}`,
+            isRemote && "协作模式：CSV 将先在主机生成，再自动取回本机目录。",
+          ]}
+          note="文件名为「去重明细_时间戳.csv」，带 BOM，Excel 可直接打开。"
+        />
+      </ConfirmDialog>
+    </>
+  );
+}
+
+function Facts({ facts, note }: { facts: (string | false)[]; note: string }) {
+  return (
+    <>
+      <p>请确认导出信息：</p>
+      <ul className="my-2 rounded-md bg-sunken px-3 py-2 text-gray-100">
+        {facts.map((fact) => fact && <li key={fact}>{fact}</li>)}
+      </ul>
+      <p className="text-xs text-gray-500">{note}</p>
+    </>
+  );
+}

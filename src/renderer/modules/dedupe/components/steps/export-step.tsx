@@ -1,0 +1,44 @@
+import { Button } from "@renderer/components/ui";
+import { useKeptCount } from "../../hooks/use-kept-count";
+import { reviewStepOf } from "../../hooks/use-wizard";
+import { describeScope } from "../../rules";
+import { ExportControls } from "./export-controls";
+import { ExportSummaryPanel } from "./export-summary";
+import { DeadEnd, DecisionButton, Panel, StepColumn, type StepProps } from "./parts";
+
+export function ExportStep({ wizard }: StepProps) {
+  const { result, summary, failures, workflow, setStep, closeSummary } = wizard;
+  const kept = useKeptCount();
+
+  if (summary) return <ExportSummaryPanel summary={summary} onDone={closeSummary} />;
+  if (!result)
+    return (
+      <DeadEnd text="暂无去重结果可导出，请先完成去重审核。" action="返回第一步" onBack={closeSummary} />
+    );
+
+  return (
+    <StepColumn>
+      <Panel title={workflow ? "确认决策" : "确认导出"}>
+        <div>
+          <p>{`本批图片：${result.total} 张（${describeScope(result)}）`}</p>
+          <p className="font-medium">{`将导出：${kept} 张（其余为已排除/已丢弃）`}</p>
+          {failures.length > 0 && (
+            <p className="text-danger">{`无法分析：${failures.length} 张（不导出）`}</p>
+          )}
+        </div>
+        {workflow ? (
+          <div className="flex items-center gap-3 text-xs text-gray-400">
+            <DecisionButton wizard={wizard} />
+            保留图将由工作流写入节点输出目录，流转给下一节点。
+          </div>
+        ) : (
+          <ExportControls wizard={wizard} />
+        )}
+        <p className="text-xs text-gray-500">导出仅复制保留图片，不修改原始文件。</p>
+      </Panel>
+      <Button variant="link" onClick={() => setStep(reviewStepOf(result))}>
+        ← 返回审核
+      </Button>
+    </StepColumn>
+  );
+}

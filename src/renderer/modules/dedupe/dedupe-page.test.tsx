@@ -1,0 +1,253 @@
+import { testDedupeResult, testGroup } from "@kit/dedupe";
+import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import { newRunningTask } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
+import type { IpcChannel } from "@shared/ipc";
+import type { CapabilityStatus, DedupeResultV2 } from "@shared/types";
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { beforeEach, describe, expect, it } from "vitest";
+import { DedupePage } from "./dedupe-page";
+import { review, useReviewStore } from "./store/review-store";
+
+const COPIES = testDedupeResult({ groups: [testGroup("EXACT", "a", "b")] });
+const { scannedAt } = COPIES;
+const BROKEN = { file: "broken.png", error: "无法比对：损坏" };
+const CARRY_FIRST = "请先完成「新图自去重」，再携带保留图片进入本步骤。";
+
+let api: ReturnType<typeof installFakeApi>;
+
+beforeEach(() => {
+  useReviewStore.setState(useReviewStore.getInitialState());
+  window.location.hash = "/dedupe";
+});
+
+describe("the review", () => {
+  it("moves on to the group that stood next, although the decision took its own out of the filter", async () => {
+    await openPage();
+    const groups = ["a", "b", "c"].map((name) => testGroup("VISUAL_SIMILAR", name, `${name}2`));
+    await runSelf(testDedupeResult({ groups }));
+    await press("仅看待审核");
+
+    for (const key of ["ArrowRight", "Enter", "2", "Enter"]) await type(key);
+
+    screen.getByText("第 2 / 2 组");
+    expect([review().currentGroupId, review().getExcludeList()]).toEqual(["c", ["b.png"]]);
+  });
+
+  it("leaves an excluded picture excluded when it is enlarged with a double click", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    await type("f");
+
+    for (const detail of [1, 2]) fireEvent.click(screen.getByTitle(/^b.png（2）/), { detail });
+
+    screen.getByRole("dialog", { name: "b.png" });
+    expect(review().getExcludeList()).toEqual(["b.png"]);
+  });
+
+  it("does not take another run's result for its own", async () => {
+    await openPage();
+
+    await runSelf({ ...COPIES, scannedAt: "later" }, COPIES);
+
+    expect([review().result, toastsShown().at(-1)]).toEqual([
+      null,
+      expect.stringContaining("已被其他操作清除或替换"),
+    ]);
+  });
+});
+
+describe("the second step", () => {
+  it("follows a run without groups by itself, and goes on naming what could not be copied or compared", async () => {
+    const skipped = [{ filename: "locked.png", reason: "文件不存在或不可读" }];
+    await openPage({
+      "import:stage-files": () => ({ stageDir: "/stage", staged: [{}], skipped: skipped.splice(0) }),
+    });
+
+    await runSelf(
+      testDedupeResult({ available: [{ file: "a.png", path: "/stage/a.png" }], failed: [BROKEN] }),
+    );
+    await run("开始图库去重", testDedupeResult({ mode: "gallery" }));
+
+    screen.getByText("broken.png：无法比对：损坏");
+    screen.getByText("locked.png：文件不存在或不可读");
+    expect(screen.queryByText(/全部新图均可直接导出/)).toBeNull();
+  });
+
+  it.each<[string, () => Promise<unknown>]>([
+    ["another run", () => pickAndRunAgain({ ...COPIES, scannedAt: "later" })],
+    ["another decision", () => press("全部保留")],
+  ])("no longer offers the carried images after %s", async (_, change) => {
+    await openPage();
+    await runSelf(COPIES);
+    await press("下一步：图库去重 →");
+    expect(api.sent("import:stage-files").at(-1)).toEqual({ filePaths: ["/stage/a.png"], hold: true });
+    await press("← 返回自去重");
+
+    await change();
+    await press(/^2\s*图库去重$/);
+
+    screen.getByText(CARRY_FIRST);
+  });
+
+  it("gives no all-clear for conflicts that the first step's filter hides", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    await press(/^完全重复/);
+    await press("下一步：图库去重 →");
+
+    await run(
+      "开始图库去重",
+      testDedupeResult({ mode: "gallery", groups: [testGroup("GALLERY_CONFLICT", "a")] }),
+    );
+
+    screen.getByText("没有符合条件的重复组");
+  });
+});
+
+it("keeps the review after a failed export, and shows the summary after one from the first step", async () => {
+  await openPage({ "dedupe:export": refuse });
+  await runSelf(COPIES);
+  await exportImages();
+  expect([toastsShown().at(-1), review().result]).toEqual(["error: 不行", COPIES]);
+
+  api.handlers["dedupe:export"] = () => ({ files: ["a.png"] });
+  await exportImages();
+
+  screen.getByText("丢弃 1 张（未导出）");
+  expect(api.sent("dedupe:export").at(-1)).toEqual({ outputDir: "/out", exclude: ["b.png"], scannedAt });
+  await press("完成，返回第一步");
+  screen.getByText("共 1 张待去重图片");
+});
+
+describe("on a partner machine", () => {
+  const HOST: FakeHandlers = {
+    "remote:invoke": ({ channel, args }) => window.api.invoke(channel as IpcChannel, ...(args as [])),
+    "remote:upload-begin": () => ({ stageDir: "/host/stage" }),
+    "remote:upload-file": () => ({}),
+  };
+  beforeEach(() => useRemoteStore.setState({ status: remoteStatus("remote", ["write.dedupe"]) }));
+
+  it("submits nothing after a failed upload", async () => {
+    await openPage({ ...HOST, "remote:upload-file": refuse });
+    await press("选择整个文件夹");
+
+    await press(/开始自去重/);
+
+    expect([api.sent("remote:upload-file").length, api.sent("dedupe:run")]).toEqual([1, []]);
+    expect(toastsShown().at(-1)).toBe("error: 不行");
+  });
+
+  it("names the files that could not be fetched from the host", async () => {
+    await openPage({
+      ...HOST,
+      "dedupe:export": () => ({ files: ["a.png"], paths: ["C:\\tmp\\a.png"] }),
+      "remote:download-files": ({ paths }) => ({ downloaded: 0, failed: paths }),
+    });
+    await runSelf(COPIES);
+
+    await exportImages();
+
+    expect(api.sent("dedupe:run")).toEqual([{ folder: "/host/stage", mode: "self" }]);
+    expect(api.sent("dedupe:export")).toMatchObject([{ outputDir: "" }]);
+    screen.getByText(/^其中 1 张从主机取回失败：a.png（/);
+    expect(toastsShown().at(-1)).toMatch(/^error: 已导出 1 张，其中 1 张取回失败/);
+  });
+});
+
+describe("for a waiting workflow", () => {
+  function openForDecision(config: object) {
+    window.location.hash = "/dedupe?runId=r1&nodeId=n1";
+    return openPage({
+      "workflow:run-status": () => ({ workflowId: "w1" }),
+      "workflow:get": () => ({ nodes: [{ id: "n1", config }] }),
+      "workflow:run-continue": () => {},
+      "dedupe:result-v2": () => COPIES,
+    });
+  }
+
+  it("reviews the workflow's own result and hands the exclusions back", async () => {
+    await openForDecision({ galleryDedupe: false });
+    expect(screen.queryByRole("button", { name: /下一步|确认并导出/ })).toBeNull();
+
+    await press("完成决策并继续工作流（1 张）");
+
+    expect(api.sent("dedupe:clear-result")).toEqual([]);
+    expect(api.sent("workflow:run-continue")).toEqual([
+      { runId: "r1", nodeId: "n1", decision: { exclude: ["b.png"], scannedAt } },
+    ]);
+    expect(window.location.hash).toBe("#/workflow?runId=r1");
+  });
+
+  it("compares with the node's store and category", async () => {
+    await openForDecision({ storeId: 7, categoryId: 8 });
+
+    await press("下一步：图库去重 →");
+    await press("开始图库去重");
+
+    expect(api.sent("dedupe:run")).toMatchObject([{ mode: "gallery", storeId: 7, categoryId: 8 }]);
+  });
+});
+
+async function openPage(handlers: FakeHandlers = {}): Promise<void> {
+  const files = ["a.png", "b.png"].map((filename) => ({ path: `/in/${filename}`, filename, sizeBytes: 1 }));
+  const scan = () => ({ files, skippedUnsupported: 0, skippedFiles: [] });
+  api = installFakeApi({
+    "settings:get": () => ({ lastDedupeExportDir: "/out" }),
+    "settings:set": () => ({}),
+    "stores:list": () => [],
+    "categories:list": () => [],
+    "dialog:pick-folder": () => "/in",
+    "import:scan-folder": scan,
+    "import:scan-dropped": scan,
+    "import:stage-files": ({ filePaths }) => ({ stageDir: "/stage", staged: filePaths, skipped: [] }),
+    "dedupe:run": () => ({ taskId: `task ${api.sent("dedupe:run").length}` }),
+    ...handlers,
+  });
+  localStorage.setItem("dedupe.lastStoreId", "1");
+  localStorage.setItem("dedupe.lastCategoryId", "2");
+  useCapabilityStore.getState().applyRemote({ embedding: { available: true } } as CapabilityStatus);
+  await act(async () => render(<DedupePage />));
+}
+
+async function runSelf(held: DedupeResultV2, own = held): Promise<void> {
+  await press("选择整个文件夹");
+  await run(/开始自去重/, held, own);
+}
+
+async function pickAndRunAgain(result: DedupeResultV2): Promise<void> {
+  const dataTransfer = { types: ["Files"], files: [new File([], "c.png")] };
+  await act(async () => fireEvent.drop(screen.getByText("图片去重"), { dataTransfer }));
+  await run(/开始自去重/, result);
+}
+
+/** The task ends with `own`, while the main process holds `held`. */
+async function run(button: string | RegExp, held: DedupeResultV2, own = held): Promise<void> {
+  const loadsBefore = api.sent("dedupe:result-v2").length;
+  api.handlers["dedupe:result-v2"] = () => held;
+  await press(button);
+  const taskId = `task ${api.sent("dedupe:run").length}`;
+  const task = { ...newRunningTask(taskId, "dedupe", 0), status: "finished" } as const;
+  act(() => useTaskStore.setState({ tasks: { [taskId]: task }, results: { [taskId]: own } }));
+  await waitFor(() => expect(api.sent("dedupe:result-v2")).toHaveLength(loadsBefore + 1));
+  await act(async () => {});
+}
+
+async function exportImages(): Promise<void> {
+  await press(/^确认并导出/);
+  await press(/^确认导出（/);
+}
+
+function press(name: string | RegExp) {
+  return act(async () => fireEvent.click(screen.getByRole("button", { name })));
+}
+
+function type(key: string) {
+  return act(async () => fireEvent.keyDown(document.body, { key }));
+}
+
+function refuse(): never {
+  throw new Error("不行");
+}

@@ -1,0 +1,50 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { toastSuccess } from "@renderer/stores/toast-store";
+import { useState } from "react";
+import { review } from "../store/review-store";
+
+/** The export of the details as CSV. Its folder dialog opens at `defaultDir`. */
+export function useDetailsExport(defaultDir: string) {
+  const [pendingDir, setPendingDir] = useState<string | null>(null);
+  const [isExporting, setExporting] = useState(false);
+
+  async function whileExporting(action: () => Promise<void>): Promise<void> {
+    setExporting(true);
+    await attempt(action);
+    setExporting(false);
+  }
+
+  const ask = () =>
+    whileExporting(async () => {
+      const defaultPath = defaultDir || undefined;
+      setPendingDir(await invoke("dialog:pick-folder", { title: "选择明细 CSV 保存目录", defaultPath }));
+    });
+
+  const confirm = () =>
+    whileExporting(async () => {
+      setPendingDir(null);
+      if (!pendingDir) return;
+      const { rows, place } = await writeDetails(pendingDir);
+      await invoke("settings:set", { lastDedupeExportDir: pendingDir });
+      toastSuccess(`已导出明细 CSV（${rows} 行）：${place}`);
+    });
+
+  return { pendingDir, isExporting, ask, confirm, cancel: () => setPendingDir(null) };
+}
+
+async function writeDetails(folder: string): Promise<{ rows: number; place: string }> {
+  const { result, decisions } = review();
+  const isRemote = isPartnerMachine();
+  const { filePath, rows } = await invoke("dedupe:export-details", {
+    outputDir: isRemote ? "" : folder,
+    decisions,
+    scannedAt: result?.scannedAt,
+  });
+  if (!isRemote) return { rows, place: filePath };
+
+  const { failed } = await invoke("remote:download-files", { paths: [filePath], destDir: folder });
+  if (failed.length > 0) throw new Error("明细 CSV 从主机取回失败");
+  return { rows, place: folder };
+}

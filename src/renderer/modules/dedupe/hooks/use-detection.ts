@@ -1,0 +1,65 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useTask } from "@renderer/lib/tasks/use-task";
+import { runningTasks } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import type { DedupeParams, DedupeResult, DedupeResultV2 } from "@shared/types";
+import { useState } from "react";
+import { review } from "../store/review-store";
+
+interface DetectionHandlers {
+  onLoaded: (result: DedupeResultV2) => unknown;
+  onFailed: () => void;
+}
+
+/** Submits a run, and loads its result into the review when it has finished. */
+export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
+  const [isLoading, setLoading] = useState(false);
+  const task = useTask<DedupeResult | undefined>("dedupe", {
+    onFinished: load,
+    onEnded: ({ status }) => status === "failed" && onFailed(),
+  });
+  // Whoever submitted it: this page, a workflow or a partner.
+  const runningTaskId = useTaskStore(
+    ({ tasks }) => runningTasks(tasks).find(({ type }) => type === "dedupe")?.taskId ?? null,
+  );
+
+  async function load(own: DedupeResult | undefined): Promise<void> {
+    setLoading(true);
+    await attempt(async () => onLoaded(await loadOwnResult(own)));
+    setLoading(false);
+  }
+
+  /** Answers whether it was submitted. What `prepare` throws is shown to the user. */
+  function start(prepare: () => Promise<DedupeParams>, announcement: string): Promise<boolean> {
+    return task.start(async () => {
+      if (runningTaskId) throw new Error("已有去重任务进行中，请等待完成或取消");
+      const submitted = await invoke("dedupe:run", await prepare());
+      review().clear();
+      toastSuccess(announcement);
+      return submitted;
+    });
+  }
+
+  return { runningTaskId, isWorking: task.isRunning || isLoading, start };
+}
+
+/** The main process holds one result for everybody, and a partner hears of its run's end seconds late. */
+async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResultV2> {
+  const result = await invoke("dedupe:result-v2");
+  if (!result || (own && own.scannedAt !== result.scannedAt)) {
+    throw new Error("本次去重的结果已被其他操作清除或替换，请重新去重");
+  }
+  review().loadResult(result);
+
+  const { rebuilt = 0, failed = 0 } = result.specUpgraded ?? {};
+  if (failed > 0) {
+    toastError(`图库向量升级完成：${rebuilt} 张已重建，${failed} 张失败转待计算（可执行同步盘点补齐）`);
+  }
+  return result;
+}
+
+export function clearHeldResult(): void {
+  invoke("dedupe:clear-result").catch(() => {});
+}

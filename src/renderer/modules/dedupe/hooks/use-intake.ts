@@ -1,0 +1,105 @@
+import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
+import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
+import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { toastError } from "@renderer/stores/toast-store";
+import type { FileFailure, StageResult } from "@shared/types";
+import { useState } from "react";
+import { review } from "../store/review-store";
+
+export type Intake = ReturnType<typeof useIntake>;
+
+/** The batch of new images, and the copy of it on which a run works. Any change to it ends its review. */
+export function useIntake(isBusy: boolean) {
+  const [items, setItems] = useState<PreviewItem[]>([]);
+  const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
+  const [sourceFolder, setSourceFolder] = useState("");
+  const [unstaged, setUnstaged] = useState<FileFailure[]>([]);
+  const [uploadProgress, setUploadProgress] = useState<{ done: number; total: number } | null>(null);
+  const { stageDir, invalidateStageDir, releaseStageDir } = useStageDir();
+
+  const picker = useImagePicker<PreviewItem>({
+    name: "图片去重",
+    folderTitle: "选择待去重的图片文件夹",
+    toItem: ({ path, filename, sizeBytes }) => ({ path, filename, sizeBytes }),
+    setItems,
+    setSkipped,
+    scan: { isRemote: useIsPartnerMachine(), localScanWhenRemote: true },
+    blocked: () => (isBusy ? "去重任务进行中，暂不能更改图片来源" : null),
+    onScanned({ folder }) {
+      startOver(folder ?? "");
+      return undefined;
+    },
+  });
+
+  function startOver(folder: string): void {
+    review().clear();
+    releaseStageDir();
+    setUnstaged([]);
+    setSourceFolder(folder);
+  }
+
+  function keepOnly(isKept: (item: PreviewItem) => boolean): void {
+    review().clear();
+    invalidateStageDir();
+    setUnstaged([]);
+    setItems((current) => current.filter(isKept));
+  }
+
+  function remove(path: string): void {
+    if (isBusy) toastError("去重任务进行中，暂不能调整图片列表");
+    else keepOnly((item) => item.path !== path);
+  }
+
+  function clear(): void {
+    picker.invalidatePending();
+    startOver("");
+    setItems([]);
+    setSkipped(null);
+  }
+
+  /** Answers the folder that holds a copy of the batch. */
+  async function stage(): Promise<string> {
+    if (stageDir) return stageDir;
+    const copy = await invoke("import:stage-files", { filePaths: items.map(({ path }) => path) });
+    if (copy.staged.length === 0) throw new Error("图片拷贝失败，无法去重");
+    releaseStageDir(copy.stageDir);
+    setUnstaged(unstagedOf(copy));
+    return copy.stageDir;
+  }
+
+  /** `stage` on a partner machine. It begins afresh each time, and ends at the first file that fails. */
+  async function upload(): Promise<string> {
+    try {
+      const session = await invoke("remote:upload-begin");
+      for (const [done, { path, filename }] of items.entries()) {
+        setUploadProgress({ done, total: items.length });
+        await invoke("remote:upload-file", { stageDir: session.stageDir, path, filename });
+      }
+      return session.stageDir;
+    } finally {
+      setUploadProgress(null);
+    }
+  }
+
+  return {
+    items,
+    skipped,
+    sourceFolder,
+    /** The files that the copy lacks: no result knows of them. */
+    unstaged,
+    uploadProgress,
+    picker,
+    keepOnly,
+    remove,
+    clear,
+    stage,
+    upload,
+    forgetCopy: invalidateStageDir,
+  };
+}
+
+export function unstagedOf({ skipped }: StageResult): FileFailure[] {
+  return skipped.map(({ filename, reason }) => ({ file: filename, error: reason }));
+}

@@ -1,0 +1,45 @@
+import { type Shortcuts, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import type { MouseEvent } from "react";
+import { review } from "../store/review-store";
+import { enterFullscreen, useReviewNavigation } from "./use-review-navigation";
+
+/** They act on every screen of a review. */
+export const HISTORY_KEYS: Shortcuts = {
+  "mod+z": () => review().undo(),
+  "mod+shift+z": () => review().redo(),
+  "mod+y": () => review().redo(),
+};
+
+/** The keys of the list of groups. Without any group in it, the arrows scroll the page as usual. */
+export function useReviewKeyboard(enabled: boolean): void {
+  const { currentGroup, goPrev, goNext } = useReviewNavigation();
+  const open = () => currentGroup && enterFullscreen(currentGroup.id);
+  const keepAll = () => currentGroup && review().keepAll(currentGroup.id);
+
+  // A review has tick boxes but no text field, so no field has an undo of its own.
+  useShortcuts(HISTORY_KEYS, { enabled, inFields: Object.keys(HISTORY_KEYS) });
+  useShortcuts(
+    {
+      ArrowLeft: goPrev,
+      ArrowUp: goPrev,
+      ArrowRight: goNext,
+      ArrowDown: goNext,
+      Enter: unlessOnButton(open),
+      f: open,
+      "mod+f": open,
+      a: keepAll,
+      "mod+a": keepAll,
+    },
+    { enabled: enabled && currentGroup !== null },
+  );
+}
+
+/** For Enter: whoever has reached a button with Tab means that button. */
+export function unlessOnButton(action: () => void) {
+  return ({ target }: KeyboardEvent) => !(target instanceof HTMLButtonElement) && action();
+}
+
+/** For `onMouseDown` around a review: a clicked control does not take the focus, and with it the keys. */
+export function keepKeysAfterClick(event: MouseEvent): void {
+  if (event.target instanceof Element && event.target.closest("button, input")) event.preventDefault();
+}

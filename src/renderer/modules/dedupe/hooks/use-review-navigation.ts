@@ -1,0 +1,54 @@
+import { toastSuccess } from "@renderer/stores/toast-store";
+import type { DuplicateGroup } from "@shared/types";
+import { useShallow } from "zustand/react/shallow";
+import { review, useReviewStore } from "../store/review-store";
+
+export function useFilteredGroups(): DuplicateGroup[] {
+  return useReviewStore(useShallow((state) => state.getFilteredGroups()));
+}
+
+/**
+ * The moves go by the list as it is on the screen. A decision that is followed by a move may take its group
+ * out of the filter, and the move still lands on the group that stood after it.
+ */
+export function useReviewNavigation() {
+  const filtered = useFilteredGroups();
+  const currentGroupId = useReviewStore((state) => state.currentGroupId);
+  // A current group that the filter hides lies at -1, before the first.
+  const position = filtered.findIndex(({ id }) => id === currentGroupId);
+  const currentIndex = Math.max(0, position);
+
+  function goTo(index: number): void {
+    const group = filtered[index];
+    if (group) review().setCurrentGroup(group.id);
+  }
+
+  /** The next group in full screen, or after the last one the list. */
+  function advance(): void {
+    goTo(position + 1);
+    if (currentIndex < filtered.length - 1) return;
+    toastSuccess("已审核完毕");
+    review().setReviewMode("list");
+    review().triggerScrollToBottom();
+  }
+
+  return {
+    filtered,
+    currentIndex,
+    currentGroup: filtered[currentIndex] ?? null,
+    goPrev: () => goTo(position - 1),
+    goNext: () => goTo(position + 1),
+    goFirst: () => goTo(0),
+    goLast: () => goTo(filtered.length - 1),
+    advance,
+  };
+}
+
+export function enterFullscreen(groupId: string): void {
+  review().setCurrentGroup(groupId);
+  review().setReviewMode("fullscreen");
+}
+
+export function leaveFullscreen(): void {
+  review().setReviewMode("list");
+}

@@ -1,0 +1,24 @@
+import { useState } from "react";
+
+const LS_STORE_KEY = "dedupe.lastStoreId";
+const LS_CATEGORY_KEY = "dedupe.lastCategoryId";
+
+export interface Target {
+  storeId: number | null;
+  categoryId: number | null;
+}
+
+/** The store and category against which the archive is compared; at first those of the last comparison. */
+export function useTarget() {
+  return useState<Target>(() => ({ storeId: storedId(LS_STORE_KEY), categoryId: storedId(LS_CATEGORY_KEY) }));
+}
+
+export function rememberTarget(storeId: number, categoryId: number): void {
+  localStorage.setItem(LS_STORE_KEY, String(storeId));
+  localStorage.setItem(LS_CATEGORY_KEY, String(categoryId));
+}
+
+function storedId(key: string): number | null {
+  const id = Number(localStorage.getItem(key));
+  return id > 0 ? id : null;
+}

@@ -1,0 +1,162 @@
+// The road of one batch through the three steps. Each of the hooks below holds one subject; what an event in
+// one of them means for the others stands here.
+import { getRunContext } from "@renderer/lib/navigation/run-context";
+import { setPageDirty } from "@renderer/stores/page-dirty-store";
+import { canRemoteDedupe, isPartnerMachine } from "@renderer/stores/remote-store";
+import { toastError } from "@renderer/stores/toast-store";
+import type { DedupeNodeConfig, DedupeResultV2, FileFailure } from "@shared/types";
+import { useEffect, useState } from "react";
+import { review, useReviewStore } from "../store/review-store";
+import { useCarriedBatch } from "./use-carried-batch";
+import { useDetailsExport } from "./use-details-export";
+import { clearHeldResult, useDetection } from "./use-detection";
+import { type ExportOutcome, useImageExport } from "./use-image-export";
+import { useIntake } from "./use-intake";
+import { rememberTarget, useTarget } from "./use-target";
+import { useWorkflowDecision } from "./use-workflow-decision";
+
+export interface ExportSummary extends ExportOutcome {
+  failed: FileFailure[];
+}
+
+export type Wizard = ReturnType<typeof useWizard>;
+
+export function useWizard() {
+  const [step, setStep] = useState(1);
+  const [summary, setSummary] = useState<ExportSummary | null>(null);
+  const [target, setTarget] = useTarget();
+  const result = useReviewStore((state) => state.result);
+
+  const carried = useCarriedBatch();
+  const workflow = useWorkflowDecision(enterDecision);
+  const imageExport = useImageExport(closeBatch);
+  const detailsExport = useDetailsExport(imageExport.outputDir);
+  // A run may fail because its copy was swept away meanwhile; the next one makes a new copy.
+  const detection = useDetection({ onLoaded: skipEmptyReview, onFailed: () => intake.forgetCopy() });
+  const isBusy =
+    !!detection.runningTaskId ||
+    detection.isWorking ||
+    carried.isCarrying ||
+    imageExport.state === "exporting";
+  const intake = useIntake(isBusy);
+  useFreshStart();
+  useKeptMounted(result !== null || carried.batch !== null);
+
+  const earlierBatch = result?.mode === "gallery" ? carried.batch : null;
+  /** Every image of the batch that fell out on the way, in whichever step. */
+  const failures = [...(earlierBatch?.failed ?? intake.unstaged), ...(result?.failed ?? [])];
+  const maxUnlocked = result ? 3 : 1;
+
+  function selectStep(chosen: number): void {
+    if (chosen <= maxUnlocked || chosen === step) setStep(chosen);
+    else toastError("请先完成上一步（新图自去重）后再进入图库去重");
+  }
+
+  async function runSelf(): Promise<void> {
+    const isRemote = isPartnerMachine();
+    intake.picker.invalidatePending();
+    const isSubmitted = await detection.start(
+      async () => {
+        if (intake.items.length === 0) throw new Error("请先选择图片（可多选）或文件夹，或直接拖入图片");
+        if (!canRemoteDedupe()) throw new Error("主机版本过旧，未开放远程去重能力（请主机升级后重连）");
+        return { folder: await (isRemote ? intake.upload() : intake.stage()), mode: "self" };
+      },
+      isRemote ? "已上传到主机，自去重任务已提交" : "自去重任务已提交",
+    );
+    if (isSubmitted) setSummary(null);
+  }
+
+  async function skipEmptyReview({ mode, groups }: DedupeResultV2): Promise<void> {
+    if (mode === "self" && groups.length === 0 && workflow?.offersGallery !== false) await carry();
+  }
+
+  async function carry(): Promise<void> {
+    if (await carried.carry(intake.unstaged)) setStep(2);
+  }
+
+  async function runGallery(): Promise<void> {
+    const { storeId, categoryId } = target;
+    const isSubmitted = await detection.start(async () => {
+      if (!carried.batch) throw new Error("请先完成新图自去重");
+      if (!storeId || !categoryId) throw new Error("图库去重需要先选择目标店铺与品类");
+      return { folder: carried.batch.dir, mode: "gallery", storeId, categoryId };
+    }, "图库去重任务已提交");
+    if (isSubmitted && storeId && categoryId) rememberTarget(storeId, categoryId);
+  }
+
+  function closeBatch(outcome: ExportOutcome): void {
+    const discarded = new Set([...(earlierBatch?.excluded ?? []), ...outcome.discarded]);
+    intake.keepOnly(({ filename }) => !discarded.has(filename));
+    carried.drop();
+    clearHeldResult();
+    setSummary({ ...outcome, discarded: [...discarded], failed: failures });
+    setStep(3);
+  }
+
+  function closeSummary(): void {
+    setSummary(null);
+    setStep(1);
+  }
+
+  function clearAll(): void {
+    if (isBusy) return void toastError("去重任务进行中，暂不能清空");
+    intake.clear();
+    carried.drop();
+    clearHeldResult();
+    closeSummary();
+  }
+
+  function enterDecision({ storeId, categoryId }: Partial<DedupeNodeConfig>): void {
+    setTarget((held) => {
+      // A category belongs to one store, so another store's cannot stay.
+      const heldCategoryId = !storeId || storeId === held.storeId ? held.categoryId : null;
+      return { storeId: storeId ?? held.storeId, categoryId: categoryId ?? heldCategoryId };
+    });
+    setSummary(null);
+    setStep(reviewStepOf(review().result));
+  }
+
+  return {
+    step,
+    maxUnlocked,
+    result,
+    failures,
+    summary,
+    target,
+    isBusy,
+    intake,
+    detection,
+    carried,
+    imageExport,
+    detailsExport,
+    workflow,
+    setTarget,
+    setStep,
+    selectStep,
+    runSelf,
+    carry,
+    runGallery,
+    closeSummary,
+    clearAll,
+  };
+}
+
+export function reviewStepOf(result: DedupeResultV2 | null): number {
+  return result?.mode === "gallery" ? 2 : 1;
+}
+
+/** No result of an earlier visit or of another caller is offered, except to the workflow that made it. */
+function useFreshStart(): void {
+  useEffect(() => {
+    if (!getRunContext()) clearHeldResult();
+    return () => review().clear();
+  }, []);
+}
+
+/** An hour's decisions must not go because the seller looked at four other pages. */
+function useKeptMounted(hasWork: boolean): void {
+  useEffect(() => {
+    setPageDirty("dedupe", hasWork);
+    return () => setPageDirty("dedupe", false);
+  }, [hasWork]);
+}
