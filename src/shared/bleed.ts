@@ -5,6 +5,20 @@ import { BLEED_MAX_OUTPUT_SIDE } from "@shared/constants";
 import { AppError } from "@shared/errors";
 import type { BleedMode, BleedSpec, PixelSize } from "@shared/types";
 
+/** In the order in which the forms show them. */
+export const BLEED_EDGES = [
+  { edge: "top", label: "上" },
+  { edge: "right", label: "右" },
+  { edge: "bottom", label: "下" },
+  { edge: "left", label: "左" },
+] as const;
+
+export const BLEED_MODE_LABEL: Record<BleedMode, string> = {
+  mirror: "镜像反射",
+  extend: "边缘拉伸",
+  color: "纯色铺底",
+};
+
 export interface BleedRect extends PixelSize {
   x: number;
   y: number;

@@ -3,6 +3,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { runApplication } from "@main/application";
+import { CLIP_MODEL_DOWNLOAD_URL, EMBEDDING_MODELS } from "@shared/constants";
 import { PageServer } from "@shell/page-server";
 import { builtPages } from "@shell/page-source";
 import type { MainMessage } from "@shell/protocol";
@@ -50,6 +51,14 @@ const controls = {
     const response = await shell.fetchFile(url);
     const base64 = Buffer.from(await response.arrayBuffer()).toString("base64");
     return { status: response.status, headers: Object.fromEntries(response.headers), base64 };
+  },
+  /** The recognition models come from this server instead, as stand-ins whose digests are not checked. */
+  mirrorModels(origin: string) {
+    redirectFetch(new URL(CLIP_MODEL_DOWNLOAD_URL).host, origin);
+    for (const { vision, text, tokenizer } of EMBEDDING_MODELS) {
+      for (const file of [vision, text, tokenizer.vocab, tokenizer.merges])
+        Object.assign(file, { sha256: "" });
+    }
   },
   async servePages(folder: string) {
     const server = await PageServer.start(shell.bridge, builtPages(folder));

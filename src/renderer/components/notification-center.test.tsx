@@ -37,7 +37,7 @@ it("clears after a confirmation, and counts the next entry", () => {
   openPanel();
   click("清空");
   const confirmation = within(screen.getByRole("dialog", { name: "清空通知历史？" }));
-  confirmation.getByText("将清除全部 2 条通知记录，且无法恢复。");
+  confirmation.getByText(/^将清除全部 2 条通知记录，且无法恢复。/);
   fireEvent.click(confirmation.getByText("清空"));
   screen.getByText("暂无通知。操作结果与错误提示会在这里留档。");
   expect(useToastStore.getState().toasts).toHaveLength(2);

@@ -6,7 +6,6 @@ import {
   unseenCount,
   useToastStore,
 } from "@renderer/stores/toast-store";
-import { hasSettingsPage } from "@renderer/stores/ui-store";
 import { clsx } from "clsx";
 import { Bell } from "lucide-react";
 import { useState } from "react";
@@ -72,7 +71,7 @@ function NotificationPanel({ onClose }: { onClose: () => void }) {
         </ul>
       )}
       <p className="shrink-0 border-t px-5 py-3 text-2xs text-gray-500">
-        保留最近 {HISTORY_CAP} 条{hasSettingsPage() && "；完整错误堆栈请到 设置 → 帮助与关于 导出日志"}。
+        保留最近 {HISTORY_CAP} 条；完整错误堆栈请到 设置 → 帮助与关于 导出日志。
       </p>
       <ConfirmDialog
         open={confirming}
@@ -84,7 +83,7 @@ function NotificationPanel({ onClose }: { onClose: () => void }) {
         onCancel={() => setConfirming(false)}
       >
         将清除全部 {history.length} 条通知记录，且无法恢复。
-        {hasSettingsPage() && "完整错误信息仍可通过 「设置 → 帮助与关于」导出日志查看。"}
+        {"完整错误信息仍可通过「设置 → 帮助与关于」导出日志查看。"}
       </ConfirmDialog>
     </Dialog>
   );

@@ -15,7 +15,7 @@ it("names every shared widget", async () => {
   const shown = screen.getAllByRole("heading", { level: 3 }).flatMap((name) => name.textContent.split(", "));
   const widgets = Object.values(SHARED)
     .flatMap(Object.keys)
-    .filter((name) => /^[A-Z]/.test(name));
+    .filter((name) => /^[A-Z][a-z]/.test(name));
 
   expect(widgets).toContain("ConfirmDialog");
   expect(widgets.filter((name) => !shown.includes(name))).toEqual([]);

@@ -7,6 +7,7 @@ import {
   GroupCreatePanel,
   NumberField,
   type PickerValue,
+  RemarkField,
   StoreCategoryGroupPicker,
   StoreCategorySelect,
   StoreCreatePanel,
@@ -106,6 +107,7 @@ function PanelBelow({ place, onCreated, onCancel }: PanelBelowProps) {
 function FormPieces() {
   const [code, setCode] = useState("A1");
   const [width, setWidth] = useState("");
+  const [remark, setRemark] = useState("");
   const [folder, setFolder] = useState("");
   const cover = {
     pickTitle: "点击选择封面图",
@@ -116,7 +118,7 @@ function FormPieces() {
   return (
     <>
       <Example
-        name="CoverPicker, CodeInput, CodePreview, NumberField"
+        name="CoverPicker, CodeInput, CodePreview, NumberField, RemarkField"
         note="No cover, busy, and a cover whose file is gone."
       >
         <CoverPicker path={null} {...cover} />
@@ -125,6 +127,7 @@ function FormPieces() {
         <CodeInput value={code} onChange={setCode} />
         <CodePreview parts={["A", "T", code]} dropEmptyTail />
         <NumberField aria-label="像素" value={width} onChange={setWidth} />
+        <RemarkField value={remark} onChange={setRemark} />
       </Example>
       <Example name="FolderPicker">
         <FolderPicker value={folder} onChange={setFolder} />

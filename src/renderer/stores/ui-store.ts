@@ -1,4 +1,3 @@
-import { isRoute } from "@renderer/lib/navigation/navigation";
 import { create } from "zustand";
 
 export type SettingsTab = "overview" | "gallery" | "ai" | "collab" | "advanced" | "help";
@@ -25,9 +24,4 @@ export const useUIStore = create<UIState>((set) => ({
 export function openSettings(tab: SettingsTab, sub?: SettingsSub): void {
   useUIStore.setState({ pendingSettingsTab: tab, pendingSettingsSub: sub ?? null });
   window.location.hash = "/settings";
-}
-
-/** To be asked before a link or a text points to the settings: an address without a page shows home. */
-export function hasSettingsPage(): boolean {
-  return isRoute("settings");
 }

@@ -128,6 +128,13 @@ export const CLOUD_ENDPOINTS: Readonly<Record<EmbeddingCloudProvider, string>> =
   tencent: "https://hunyuan.tencentcloudapi.com",
 };
 
+/** Used when a provider's configuration names no model. */
+export const CLOUD_MODELS: Readonly<Record<EmbeddingCloudProvider, string>> = {
+  volcengine: "multimodal-embedding-v1",
+  aliyun: "qwen3-vl-embedding",
+  tencent: "hunyuan-embedding",
+};
+
 /** The tier with this id; the default tier for an absent or unknown one. */
 export function getEmbeddingModelSpec(modelId?: string | null): EmbeddingModelSpec {
   return EMBEDDING_MODELS.find((model) => model.id === modelId) ?? CLIP_B32;

@@ -2,6 +2,7 @@ import { ipcEvents, ipcHandle } from "@main/ipc";
 import { announceCapabilities } from "@main/services/capabilities";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { embeddingService } from "@main/services/embedding";
+import { settingsService } from "@main/services/settings";
 import { taskManager } from "@main/services/task";
 import { RebuildVectorsTask } from "./rebuild";
 import { autoRebuildIfStale, getVectorSpaceStatus } from "./vector-space";
@@ -17,6 +18,8 @@ export function registerEmbeddingIpc(): void {
 
   ipcHandle("embedding:select-model", async ({ modelId }) => {
     const capability = await embeddingService.selectModel(modelId);
+    // A page that kept the old tier and file would write them back with its next save.
+    ipcEvents.emit("settings:changed", settingsService.getAll());
     announceCapabilities();
     autoRebuildIfStale("切换本地模型档位");
     return capability;

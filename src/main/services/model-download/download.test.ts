@@ -92,9 +92,9 @@ it.each<[string, Partial<DownloadModelFileOptions>, (() => Response)?]>([
 });
 
 it("keeps the working model when the connection breaks", async () => {
-  serve(() => new Response(bodyOf("a", new Error("terminated"))));
+  serve(() => new Response(bodyOf("a", new TypeError("terminated"))));
 
-  await expect(download()).rejects.toThrow("terminated");
+  await expect(download()).rejects.toThrow("请检查网络后重试（terminated）");
   await expectOnly("the working model");
 });
 

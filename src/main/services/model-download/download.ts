@@ -42,7 +42,9 @@ export async function downloadModelFile(options: DownloadModelFileOptions): Prom
     await mkdir(dirname(destPath), { recursive: true });
     await rm(tempPath, { force: true });
     logInfo("MAIN", `[model-source] 开始下载模型: ${url} → ${destPath}`);
-    const sizeBytes = await saveBody(await fetchOverHttps(url), tempPath, options);
+    const sizeBytes = await fetchOverHttps(url)
+      .then((response) => saveBody(response, tempPath, options))
+      .catch(explainNetworkFailure);
     await verifyChecksum(tempPath, options.sha256);
     await options.test?.(tempPath);
     await putInPlace(tempPath, destPath);
@@ -55,6 +57,12 @@ export async function downloadModelFile(options: DownloadModelFileOptions): Prom
   } finally {
     destinationsInProgress.delete(destPath);
   }
+}
+
+/** `fetch` reports every trouble of the network as a `TypeError` that says "fetch failed" or "terminated". */
+function explainNetworkFailure(error: unknown): never {
+  if (!(error instanceof TypeError)) throw error;
+  throw modelError(`连不上下载服务器或连接中断，请检查网络后重试（${errorMessage(error.cause ?? error)}）`);
 }
 
 /** `fetch` would follow a redirect to plain http, so each hop is checked like the first address. */

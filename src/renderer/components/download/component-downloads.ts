@@ -58,7 +58,7 @@ export async function downloadTextFiles(): Promise<string> {
  * would too, but would drop a hand-picked model file. The tier is asked for anew, because the user may have
  * turned to a cloud service during the download.
  */
-async function reloadLocalTier(): Promise<void> {
+export async function reloadLocalTier(): Promise<void> {
   const tier = await currentTier();
   if (tier?.active) await useSettingsStore.getState().update({ embeddingProvider: "local-clip-onnx" });
 }

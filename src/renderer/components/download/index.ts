@@ -1,4 +1,5 @@
-export type { ComponentKind } from "./component-downloads";
+export { type ComponentKind, reloadLocalTier } from "./component-downloads";
 export { ComponentEmptyState } from "./component-empty-state";
 export { DownloadProgressBar } from "./download-progress-bar";
-export { type ComponentDownload, useComponentDownload } from "./use-component-download";
+export { type DownloadKind, type RunningDownload, trackDownload, useDownloadStore } from "./download-store";
+export { COMPONENT_KINDS, type ComponentDownload, useComponentDownload } from "./use-component-download";

@@ -27,7 +27,7 @@ function openPage(handlers: FakeHandlers = {}) {
     api.calls
       .filter(({ channel }) => channel !== "embedding:models")
       .map(({ channel, args }) => [channel, args[0]]);
-  return { api, changes, ...renderHook(useComponentDownload) };
+  return { api, changes, ...renderHook(() => useComponentDownload()) };
 }
 
 const fileRequest = (modelId: string, kind: string) => ["embedding:download-model-file", { modelId, kind }];
@@ -98,15 +98,16 @@ describe("a running download", () => {
 
   it("shows its progress and shuts out further calls until it has ended", async () => {
     const { api, result, finish } = openPageWithSlowDownload();
-    act(() => api.emit("superres:download-progress", { done: 9, total: 9 }));
-    expect(result.current.progress).toEqual({ done: 9, total: 9 });
-
     const { download, downloadZeroShot } = result.current;
     act(() => void Promise.all([download("removebg"), download("removebg"), downloadZeroShot()]));
     expect([api.calls.length, result.current]).toMatchObject([1, { busyKind: "removebg", progress: null }]);
 
     act(() => api.emit("removebg:download-progress", { done: 1, total: 4 }));
-    expect(result.current.progress).toEqual({ done: 1, total: 4 });
+    act(() => api.emit("superres:download-progress", { done: 9, total: 9 }));
+    const openedLater = renderHook(() => useComponentDownload("removebg")).result;
+    expect([result.current.progress, openedLater.current.progress]).toEqual(
+      Array(2).fill({ done: 1, total: 4 }),
+    );
 
     await act(async () => finish());
     expect(result.current).toMatchObject({ busyKind: null, progress: null });

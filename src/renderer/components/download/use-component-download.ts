@@ -1,8 +1,8 @@
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { DownloadProgress } from "@shared/ipc";
-import { useEffect, useRef, useState } from "react";
 import { COMPONENT_DOWNLOADS, type ComponentKind, downloadTextFiles } from "./component-downloads";
+import { trackDownload, useDownloadStore } from "./download-store";
 
 /** The actions report their outcome in a toast and never fail. While one runs, the others do nothing. */
 export interface ComponentDownload {
@@ -15,45 +15,21 @@ export interface ComponentDownload {
   downloadZeroShot(): Promise<void>;
 }
 
-const PROGRESS_EVENTS = [
-  "embedding:download-progress",
-  "superres:download-progress",
-  "removebg:download-progress",
-] as const;
+export const COMPONENT_KINDS: readonly ComponentKind[] = ["embedding", "superres", "removebg"];
 
-/** The downloads of one page. They go on to their end when the page is gone. */
-export function useComponentDownload(): ComponentDownload {
-  const [busyKind, setBusyKind] = useState<ComponentKind | null>(null);
-  const [progress, setProgress] = useState<DownloadProgress | null>(null);
-  // `busyKind` would tell a second call only after the next render.
-  const isRunning = useRef(false);
-
-  useEffect(() => {
-    const stops = PROGRESS_EVENTS.map((event) =>
-      window.api.on(event, ({ done, total }) => setProgress({ done, total })),
-    );
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, []);
-
-  const showBusy = (kind: ComponentKind | null) => {
-    isRunning.current = kind !== null;
-    setBusyKind(kind);
-    setProgress(null);
-  };
+/** Shows a download wherever it was begun. A page that needs one component names it, and sees no other's. */
+export function useComponentDownload(only?: ComponentKind): ComponentDownload {
+  const watched = only ? [only] : COMPONENT_KINDS;
+  const downloads = useDownloadStore();
+  const busyKind = watched.find((kind) => downloads[kind]) ?? null;
 
   const run = async (steps: { kind: ComponentKind; install: () => Promise<string> }[]) => {
-    if (isRunning.current) return;
+    if (watched.some((kind) => useDownloadStore.getState()[kind])) return;
     try {
-      for (const { kind, install } of steps) {
-        showBusy(kind);
-        toastSuccess(await install());
-      }
+      for (const { kind, install } of steps)
+        await trackDownload(kind, async () => toastSuccess(await install()));
     } catch (error) {
       toastError(`下载失败：${errorMessage(error)}`);
-    } finally {
-      showBusy(null);
     }
   };
 
@@ -62,7 +38,7 @@ export function useComponentDownload(): ComponentDownload {
 
   return {
     busyKind,
-    progress,
+    progress: (busyKind && downloads[busyKind]?.progress) ?? null,
     download: (kind) => downloadAll([kind]),
     downloadAll,
     downloadZeroShot: () => run([{ kind: "embedding", install: downloadTextFiles }]),

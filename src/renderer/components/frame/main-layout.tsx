@@ -5,9 +5,10 @@ import { PageArea } from "./page-area";
 import { Sidebar } from "./sidebar";
 
 export function MainLayout() {
+  const isInSettings = useNavigationStore((state) => state.route === "settings");
   return (
     <div className="flex h-full">
-      <Sidebar />
+      {!isInSettings && <Sidebar />}
       <div className="flex min-w-0 flex-1 flex-col">
         <ConnectionBanner />
         <PageArea />

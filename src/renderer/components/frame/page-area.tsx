@@ -1,9 +1,10 @@
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Loading } from "@renderer/components/ui";
-import { useNavigationStore } from "@renderer/lib/navigation/navigation";
+import { navigate, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
 import { announceInterruptedTasks } from "@renderer/lib/tasks/interrupted-tasks";
 import { moduleRegistry } from "@renderer/modules/registry";
+import { loadSettingsPage } from "@renderer/modules/settings";
 import type { ModuleId } from "@shared/module";
 import { type ComponentType, memo, useEffect } from "react";
 import { PageBoundary } from "./page-boundary";
@@ -23,9 +24,16 @@ export function PageArea() {
           </PageVisibleContext>
         </div>
       ))}
+      {route === "settings" && (
+        <PageBoundary>
+          <SettingsPage onBack={() => navigate(useNavigationStore.getState().settingsReturnRoute)} />
+        </PageBoundary>
+      )}
     </main>
   );
 }
+
+const SettingsPage = lazyComponent(loadSettingsPage, PageLoading);
 
 const Page = memo(function Page({ id }: { id: ModuleId }) {
   const ModulePage = getModuleComponent(id);

@@ -4,6 +4,7 @@ import { TaskProgressCompact, TaskProgressList } from "@renderer/components/task
 import { IconButton, Tooltip } from "@renderer/components/ui";
 import { useStoredFlag } from "@renderer/lib/hooks/use-stored-preference";
 import { openFeedback, openManual } from "@renderer/lib/navigation/external-links";
+import { navigate } from "@renderer/lib/navigation/navigation";
 import { runningTaskCount } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { clsx } from "clsx";
@@ -14,6 +15,7 @@ import { SidebarNav } from "./sidebar-nav";
 const LINKS = [
   { icon: "feedback", text: "问题反馈", open: openFeedback },
   { icon: "manual", text: "使用手册", open: openManual },
+  { icon: "settings", text: "设置", open: () => navigate("settings") },
   // The window has no address bar to type this into.
   ...(import.meta.env.MODE === "development"
     ? [{ icon: "gallery", text: "Shared widgets", open: () => location.assign("#/examples") }]

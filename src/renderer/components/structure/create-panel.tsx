@@ -1,11 +1,9 @@
-import { Button, formCardCls, TextArea, TextField } from "@renderer/components/ui";
+import { Button, formCardCls, TextField } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import type { KeyboardEventHandler, ReactNode } from "react";
 import { CoverPicker } from "./cover-picker";
-import { CodeInput, CodePreview } from "./fields";
+import { CodeInput, CodePreview, RemarkField } from "./fields";
 import type { CreateForm } from "./use-create-form";
-
-const REMARK_MAX_LENGTH = 100;
 
 interface CreatePanelFrameProps {
   form: CreateForm;
@@ -37,15 +35,7 @@ export function CreatePanelFrame({
         {subtitle && <p className="text-xs text-gray-500 wrap-anywhere">{subtitle}</p>}
       </header>
       <div className={formCardCls}>{children}</div>
-      <TextArea
-        rows={2}
-        maxLength={REMARK_MAX_LENGTH}
-        aria-label="备注"
-        placeholder="备注（选填，100 字以内）"
-        value={form.remark}
-        onChange={(event) => form.setRemark(event.target.value)}
-        className="max-h-32 min-h-14.5 resize-y"
-      />
+      <RemarkField value={form.remark} onChange={form.setRemark} />
       <div className="flex justify-end gap-2">
         <Button className="min-w-16" onClick={() => onCancel()}>
           取消

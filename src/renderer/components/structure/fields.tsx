@@ -1,4 +1,4 @@
-import { TextField } from "@renderer/components/ui";
+import { TextArea, TextField } from "@renderer/components/ui";
 import { clsx } from "clsx";
 import { type ComponentProps, useState } from "react";
 import { isValidCode, sampleFilename } from "./rules";
@@ -17,6 +17,22 @@ export function NumberField({ onChange, placeholder = "px", ...props }: FieldPro
       onChange={(event) => onChange(event.target.value)}
       className="w-20 shrink-0 tabular-nums"
       {...props}
+    />
+  );
+}
+
+const REMARK_MAX_LENGTH = 100;
+
+export function RemarkField({ value, onChange }: Pick<FieldProps, "value" | "onChange">) {
+  return (
+    <TextArea
+      rows={2}
+      maxLength={REMARK_MAX_LENGTH}
+      aria-label="备注"
+      placeholder="备注（选填，100 字以内）"
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      className="max-h-32 min-h-14.5 resize-y"
     />
   );
 }

@@ -20,7 +20,7 @@ function platformWord(): string {
   return /win/i.test(navigator.platform) ? "Windows" : "Other";
 }
 
-async function openInBrowser(url: string, failureLabel: string): Promise<void> {
+export async function openInBrowser(url: string, failureLabel: string): Promise<void> {
   if (opening.has(url)) return;
   opening.add(url);
   try {

@@ -10,11 +10,14 @@ import { create } from "zustand";
 import { isPageDirty, MAX_KEEP_ALIVE, selectKeepAlive } from "./keep-alive";
 import { getNavBlockReason } from "./nav-guard";
 
-export type Route = ModuleId;
+/** The settings are no module: they take the whole window and are not kept. */
+export type Route = ModuleId | "settings";
 
 interface NavigationState {
   route: Route;
-  keptPages: Route[];
+  keptPages: ModuleId[];
+  /** Where the settings' back button leads. */
+  settingsReturnRoute: Route;
   /** A navigation that a guard stopped, waiting for the user's answer. */
   blocked: { target: Route; message: string } | null;
 }
@@ -22,6 +25,7 @@ interface NavigationState {
 export const useNavigationStore = create<NavigationState>(() => ({
   route: "home",
   keptPages: [],
+  settingsReturnRoute: "gallery",
   blocked: null,
 }));
 
@@ -42,14 +46,15 @@ export function parseHash(): Route {
   return isRoute(id) ? id : "home";
 }
 
-/** Whether the window has a page at this address. */
-export function isRoute(id: string): id is Route {
-  return moduleRegistry.get(id) !== undefined;
+function isRoute(id: string): id is Route {
+  return id === "settings" || moduleRegistry.get(id) !== undefined;
 }
 
 export function navigate(target: Route): void {
-  if (target === useNavigationStore.getState().route || askGuard(target) === "blocked") return;
-  if (target !== "home") localStorage.setItem(LAST_MODULE_KEY, target);
+  const { route } = useNavigationStore.getState();
+  if (target === route || askGuard(target) === "blocked") return;
+  if (target === "settings") useNavigationStore.setState({ settingsReturnRoute: route });
+  else if (target !== "home") localStorage.setItem(LAST_MODULE_KEY, target);
   window.location.hash = `/${target}`;
 }
 
@@ -94,7 +99,8 @@ function showRoute(target: Route): void {
   useActivePageStore.getState().setActiveRoute(route);
   useNavigationStore.setState(({ keptPages }) => ({
     route,
-    keptPages: selectKeepAlive(keptPages, route, MAX_KEEP_ALIVE, isPageDirty),
+    keptPages:
+      route === "settings" ? keptPages : selectKeepAlive(keptPages, route, MAX_KEEP_ALIVE, isPageDirty),
   }));
 }
 

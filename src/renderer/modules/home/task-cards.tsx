@@ -1,9 +1,7 @@
 import { IconArchive, IconCleanup, type IconComponent, IconEdit } from "@renderer/components/icons";
 import { Button } from "@renderer/components/ui";
-import { attempt } from "@renderer/lib/requests/attempt";
-import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
-import { hasSettingsPage, openSettings } from "@renderer/stores/ui-store";
+import { openSettings } from "@renderer/stores/ui-store";
 import type { OnboardingIntent } from "@shared/ipc";
 import type { ComponentType } from "react";
 import { ModulePill, ModuleTile } from "./module-links";
@@ -81,7 +79,7 @@ function ArchiveActions() {
     </>
   ) : (
     <>
-      <Button pill size="lg" variant="primary" onClick={chooseLibraryFolder}>
+      <Button pill size="lg" variant="primary" onClick={() => openSettings("gallery", "location")}>
         选择图库文件夹
       </Button>
       {/* As high as a pill, so that the main actions of the cards stand in one line. */}
@@ -90,13 +88,4 @@ function ArchiveActions() {
       </p>
     </>
   );
-}
-
-/** Without a settings page, whoever skipped the folder at the first start has only this way to choose it. */
-async function chooseLibraryFolder(): Promise<void> {
-  if (hasSettingsPage()) return openSettings("gallery", "location");
-  await attempt(async () => {
-    const libraryRoot = await invoke("dialog:pick-folder", { title: "选择图库文件夹" });
-    if (libraryRoot) await useSettingsStore.getState().update({ libraryRoot });
-  });
 }

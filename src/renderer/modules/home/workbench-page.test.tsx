@@ -112,7 +112,7 @@ describe("the ways into the modules", () => {
 
 describe("without a library", () => {
   it("opens the settings on the library's location", async () => {
-    await openWorkbench({ libraryRoot: "", pages: [...TOOLS, "settings"] });
+    await openWorkbench({ libraryRoot: "" });
 
     await click("选择图库文件夹");
 
@@ -121,17 +121,5 @@ describe("without a library", () => {
       pendingSettingsTab: "gallery",
       pendingSettingsSub: "location",
     });
-  });
-
-  it("asks for the folder itself where there is no settings page, then offers the library", async () => {
-    const api = await openWorkbench({ libraryRoot: "" });
-    api.handlers["dialog:pick-folder"] = vi.fn().mockReturnValueOnce(null).mockReturnValue("/designs");
-
-    await click("选择图库文件夹");
-    await click("选择图库文件夹");
-
-    expect(api.sent("settings:set")).toEqual([{ libraryRoot: "/designs" }]);
-    expect(window.location.hash).toBe("#/home");
-    expect(destinations()).toHaveProperty("打开图库");
   });
 });

@@ -2,7 +2,6 @@ import { FolderPicker } from "@renderer/components/folder-picker";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
-import { hasSettingsPage } from "@renderer/stores/ui-store";
 import { useEffect, useState } from "react";
 
 export function LibraryFolder({ root }: { root: string }) {
@@ -14,8 +13,8 @@ export function LibraryFolder({ root }: { root: string }) {
         <span className="text-xs font-normal text-gray-500">（可选，需要归档时再设也行）</span>
       </h2>
       <p className="mb-3 text-xs text-gray-400">
-        图案会按「店铺 / 品类 / 分组」归档在这个文件夹中。建议选一个固定位置（例如「图片 / 印花图库」）
-        {hasSettingsPage() && "，之后可以随时在设置里更换或迁移"}。
+        图案会按「店铺 / 品类 / 分组」归档在这个文件夹中。建议选一个固定位置（例如「图片 /
+        印花图库」），之后可以随时在设置里更换或迁移。
       </p>
       <FolderPicker value={root} title="选择图库文件夹" placeholder="点击选择文件夹…" onChange={choose} />
       {/* Its height is kept free, so that the answer moves nothing. */}

@@ -3,7 +3,6 @@ import { Button, Loading } from "@renderer/components/ui";
 import { openManual } from "@renderer/lib/navigation/external-links";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
-import { hasSettingsPage } from "@renderer/stores/ui-store";
 import type { OnboardingIntent } from "@shared/ipc";
 import { useState } from "react";
 import { IntentChoice } from "./intent-choice";
@@ -68,8 +67,7 @@ function ComponentsNote() {
     <p className="rounded-md bg-hover px-3 py-2 text-xs text-gray-400">
       去重、放大、抠图等组件会在你
       <em className="font-medium text-gray-100 not-italic">第一次使用对应功能时</em>
-      提示下载（本机组件免费、离线可用）
-      {hasSettingsPage() && "；想用云端服务时，再到「设置 → 智能功能」里配置即可"}。
+      提示下载（本机组件免费、离线可用）；想用云端服务时，再到「设置 → 智能功能」里配置即可。
     </p>
   );
 }

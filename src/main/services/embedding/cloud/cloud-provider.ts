@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
 import { type CloudAccess, withoutSecrets } from "@main/lib/cloud-access";
-import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
+import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";
-import { type Answer, DEFAULT_MODELS, type Vendor, vendorAt } from "./vendors";
+import { type Answer, type Vendor, vendorAt } from "./vendors";
 
 export interface CloudApiProviderOptions {
   provider: EmbeddingCloudProvider;
@@ -39,7 +39,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
       endpoint: endpoint.trim() || CLOUD_ENDPOINTS[provider],
     };
     this.vendor = vendorAt(provider, this.access.endpoint);
-    this.model = modelName.trim() || this.vendor.defaultModel || DEFAULT_MODELS[provider];
+    this.model = modelName.trim() || this.vendor.defaultModel || CLOUD_MODELS[provider];
   }
 
   /** A digest, because it is stored in the clear and an endpoint may hold a password. */

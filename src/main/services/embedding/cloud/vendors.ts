@@ -8,7 +8,7 @@ import { signTencentTC3 } from "./tencent-signature";
 export interface Vendor {
   /** As the user reads it in messages. */
   name: string;
-  /** Where it is not the one of `DEFAULT_MODELS`. */
+  /** Where it is not the one of `CLOUD_MODELS`. */
   defaultModel?: string;
   imageBody(model: string, dataUri: string): object;
   textBody?(model: string, text: string): object;
@@ -25,12 +25,6 @@ export interface Answer {
   message?: string;
   Response?: { Data?: unknown; Error?: { Message?: string } };
 }
-
-export const DEFAULT_MODELS: Record<EmbeddingCloudProvider, string> = {
-  volcengine: "multimodal-embedding-v1",
-  aliyun: "qwen3-vl-embedding",
-  tencent: "hunyuan-embedding",
-};
 
 const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
   volcengine: {

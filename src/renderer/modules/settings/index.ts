@@ -1,0 +1,1 @@
+export const loadSettingsPage = async () => (await import("./settings-page")).SettingsPage;

@@ -1,0 +1,69 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { usePending } from "@renderer/lib/requests/use-pending";
+import { toastSuccess } from "@renderer/stores/toast-store";
+import type { ArchiveLevel } from "@shared/types";
+import { useState } from "react";
+import { LEVEL_NOUNS } from "./tree";
+
+export interface EditCallbacks {
+  onSaved: () => unknown;
+  onDelete: () => void;
+}
+
+interface EditFormOptions extends EditCallbacks {
+  level: ArchiveLevel;
+  record: { id: number; name: string; code: string | null; remark: string | null; imageCount: number };
+  coverPath?: string | null;
+  /** Sends the fields, with whatever else the panel holds. What it throws is shown. */
+  update: (
+    fields: { id: number; name: string; remark: string | null },
+    cover: string | null,
+  ) => Promise<unknown>;
+}
+
+export type EditForm = ReturnType<typeof useEditForm>;
+
+/** What the panels of the three levels have in common. The code is never sent: folders are named by it. */
+export function useEditForm({ level, record, coverPath = null, update, onSaved, onDelete }: EditFormOptions) {
+  const { id } = record;
+  const noun = LEVEL_NOUNS[level];
+  const [name, setName] = useState(record.name);
+  const [remark, setRemark] = useState(record.remark ?? "");
+  const [cover, setCover] = useState(coverPath);
+  const fields = { id, name: name.trim(), remark: remark.trim() || null };
+
+  const saving = usePending(() =>
+    attempt(async () => {
+      if (!fields.name) throw new Error(`${noun}名称为必填项`);
+      await update(fields, cover);
+      toastSuccess("已保存");
+      await onSaved();
+    }),
+  );
+
+  const pickingCover = usePending(() =>
+    attempt(async () => {
+      const srcPath = await invoke("dialog:pick-image", { title: `选择${noun}封面图` });
+      if (srcPath && level !== "group") setCover(await invoke("fs:cover-copy", { srcPath, kind: level, id }));
+    }),
+  );
+
+  const isUnsaved =
+    fields.name !== record.name || fields.remark !== (record.remark || null) || cover !== coverPath;
+  return {
+    level,
+    noun,
+    record,
+    name,
+    setName,
+    remark,
+    setRemark,
+    cover,
+    setCover,
+    pickingCover,
+    saving,
+    isUnsaved,
+    onDelete,
+  };
+}

@@ -1,0 +1,81 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
+import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
+import { useEffect, useState } from "react";
+import { create } from "zustand";
+import { queryOf } from "../../places";
+import { linkedKey, loadTree, pathTo, type TreeNode } from "./tree";
+
+/** The node that is shown, or the one below which a node is being created: none for a store. */
+export type PanelMode = { kind: "view"; key: string } | { kind: "create"; key: string | null } | null;
+
+export type Tree = ReturnType<typeof useTree>;
+
+/** Outlives the settings page, so that a return finds the tree as it was left. */
+const useMemory = create<{ lastTreeSel: string | null; lastTreeExpanded: string[] }>(() => ({
+  lastTreeSel: null,
+  lastTreeExpanded: [],
+}));
+
+const DELETE_CHANNELS = {
+  store: "stores:delete",
+  category: "categories:delete",
+  group: "groups:delete",
+} as const;
+
+export function useTree() {
+  const { data: stores, failed, reload } = useQuery(loadTree, { onError: toastFailure });
+  const expanded = useMemory((memory) => memory.lastTreeExpanded);
+  // Undefined until the first load has chosen a node.
+  const [mode, setMode] = useState<PanelMode>();
+
+  /** Shows the last node of the path, and opens the way to it. */
+  function reveal(path: TreeNode[]): void {
+    const key = path.at(-1)?.key;
+    setMode(key ? { kind: "view", key } : null);
+    useMemory.setState(({ lastTreeExpanded }) => ({
+      lastTreeExpanded: [...new Set([...lastTreeExpanded, ...path.map((node) => node.key)])],
+    }));
+  }
+
+  useEffect(() => {
+    if (!stores || mode !== undefined) return;
+    const wanted = [linkedKey(queryOf(window.location.hash)), useMemory.getState().lastTreeSel];
+    reveal(wanted.map((key) => pathTo(stores, key)).find((path) => path.length > 0) ?? stores.slice(0, 1));
+  });
+
+  useEffect(() => {
+    if (mode?.kind === "view") useMemory.setState({ lastTreeSel: mode.key });
+  }, [mode]);
+
+  return {
+    /** Undefined until the first load has succeeded. */
+    stores,
+    failed,
+    reload,
+    mode,
+    setMode,
+    isOpen: (key: string) => expanded.includes(key),
+    toggle: (key: string) =>
+      useMemory.setState({
+        lastTreeExpanded: expanded.includes(key)
+          ? expanded.filter((other) => other !== key)
+          : [...expanded, key],
+      }),
+
+    async handleCreated(key: string): Promise<void> {
+      const reloaded = await reload();
+      if (reloaded) reveal(pathTo(reloaded, key));
+    },
+
+    doDelete: ({ level, key, record }: TreeNode) =>
+      attempt(async () => {
+        const ancestors = pathTo(stores ?? [], key).slice(0, -1);
+        await invoke(DELETE_CHANNELS[level], { id: record.id });
+        toastSuccess(`已删除「${record.name}」`);
+        const remaining = (await reload()) ?? [];
+        reveal(level === "store" ? remaining.slice(0, 1) : ancestors);
+      }),
+  };
+}

@@ -1,0 +1,15 @@
+import type { AppSettings } from "@shared/types";
+import { TabFrame } from "../../layout";
+import { BackupSection } from "./backup-section";
+import { HostSection } from "./host-section";
+import { PartnerSection } from "./partner-section";
+
+export function CollabTab({ settings }: { settings: AppSettings }) {
+  return (
+    <TabFrame title="协作与连接">
+      <HostSection settings={settings} />
+      <PartnerSection />
+      <BackupSection />
+    </TabFrame>
+  );
+}

@@ -1,0 +1,155 @@
+import { Badge, Button, ConfirmDialog, InlineForm, TextField } from "@renderer/components/ui";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { usePending } from "@renderer/lib/requests/use-pending";
+import { isPartnerMachine, useRemoteStore } from "@renderer/stores/remote-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { DEFAULT_LAN_PORT, type DiscoveredServer, type RemoteStatus } from "@shared/api";
+import { useState } from "react";
+import { Hint, Section } from "../../layout";
+import { SecondaryButton } from "../../widgets";
+
+export function PartnerSection() {
+  const status = useRemoteStore((state) => state.status);
+  return (
+    <Section framed title="连接到服务器（伙伴端）" aside={<Badge tone="info">图库在另一台电脑上</Badge>}>
+      {status && isPartnerMachine(status) ? (
+        <Connection status={status} />
+      ) : (
+        <ConnectionForm lastError={status?.error} />
+      )}
+    </Section>
+  );
+}
+
+function Connection({ status: { mode, baseUrl, serverInfo } }: { status: RemoteStatus }) {
+  const [isConfirming, setConfirming] = useState(false);
+  const disconnecting = usePending(() =>
+    attempt(async () => {
+      setConfirming(false);
+      useRemoteStore.setState({ status: await invoke("remote:disconnect") });
+      toastSuccess("已断开连接，回到本机模式");
+    }),
+  );
+
+  return (
+    <>
+      {mode === "remote" ? (
+        <p className="text-success">{`已连接：${baseUrl}（服务端 v${serverInfo?.appVersion ?? "?"} · 图库只读）`}</p>
+      ) : (
+        <p className="text-warning">{`失联：${baseUrl}（自动重连中…）`}</p>
+      )}
+      <Hint>
+        图库数据来自服务器快照；入库、店铺/品类/分组编辑等写操作已禁用。变形、超分、去重等其它功能不受影响。
+      </Hint>
+      <div className="flex items-center gap-3">
+        <SecondaryButton danger disabled={disconnecting.isPending} onClick={() => setConfirming(true)}>
+          断开连接
+        </SecondaryButton>
+        <Hint>断开后本地快照数据将被清除，回到空状态。</Hint>
+      </div>
+      <ConfirmDialog
+        open={isConfirming}
+        danger
+        title="断开连接"
+        confirmText="断开连接"
+        onConfirm={disconnecting.start}
+        onCancel={() => setConfirming(false)}
+      >
+        断开后本地快照数据将被清除，回到空状态（服务端图库不受影响，重连后可重新拉取快照）。确认断开吗？
+      </ConfirmDialog>
+    </>
+  );
+}
+
+function ConnectionForm({ lastError }: { lastError?: string | null }) {
+  const [baseUrl, setBaseUrl] = useState("");
+  const [token, setToken] = useState("");
+  const [isConfirming, setConfirming] = useState(false);
+  const connecting = usePending(() =>
+    attempt(async () => {
+      setConfirming(false);
+      const status = await invoke("remote:connect", { baseUrl, token });
+      useRemoteStore.setState({ status });
+      toastSuccess(
+        `已连接：${status.serverInfo?.serverName ?? "服务器"}（v${status.serverInfo?.appVersion ?? "?"}）`,
+      );
+    }),
+  );
+
+  return (
+    <>
+      <HostScan onChoose={setBaseUrl} />
+      <InlineForm className="flex gap-2" onSubmit={() => setConfirming(true)}>
+        <TextField
+          aria-label="服务器地址"
+          placeholder={`服务器地址，如 http://192.168.1.10:${DEFAULT_LAN_PORT}`}
+          value={baseUrl}
+          onChange={(event) => setBaseUrl(event.target.value)}
+        />
+        <TextField
+          type="password"
+          autoComplete="new-password"
+          aria-label="连接令牌"
+          placeholder="连接令牌"
+          value={token}
+          onChange={(event) => setToken(event.target.value)}
+        />
+        <Button
+          type="submit"
+          variant="primary"
+          className="min-w-20"
+          disabled={connecting.isPending || !baseUrl.trim() || !token.trim()}
+        >
+          {connecting.isPending ? "连接中…" : "连接"}
+        </Button>
+      </InlineForm>
+      {lastError && <p className="text-xs text-danger wrap-anywhere">{`上次连接失败：${lastError}`}</p>}
+      <Hint>
+        连接后本机拉取服务端图库快照（只读），图库右下角入库入口隐藏、图库写入禁用；变形/超分/去重不受影响。断开后快照清除。
+      </Hint>
+      <ConfirmDialog
+        open={isConfirming}
+        title="连接到服务器"
+        confirmText="确认连接"
+        onConfirm={connecting.start}
+        onCancel={() => setConfirming(false)}
+      >
+        连接后：
+        <ul className="my-2 list-disc pl-5">
+          <li>本机数据库将被服务端数据覆盖（含图库元数据与向量）</li>
+          <li>图库右下角入库入口隐藏（按钮置灰），图库所有写入操作禁用</li>
+          <li>变形、超分、去重等其它功能不受影响</li>
+          <li>断开连接后本地快照将被清除</li>
+        </ul>
+        确认要连接吗？
+      </ConfirmDialog>
+    </>
+  );
+}
+
+function HostScan({ onChoose }: { onChoose: (baseUrl: string) => void }) {
+  const [hosts, setHosts] = useState<DiscoveredServer[]>([]);
+  const scanning = usePending(() =>
+    attempt(async () => {
+      setHosts([]);
+      const found = await invoke("remote:scan");
+      setHosts(found);
+      if (found.length === 0) toastError("未发现局域网内的服务端（请确认服务端已开启服务模式）");
+    }),
+  );
+
+  return (
+    <>
+      <Button className="self-start" disabled={scanning.isPending} onClick={scanning.start}>
+        {scanning.isPending ? "扫描中…（5秒）" : "扫描局域网服务"}
+      </Button>
+      {hosts.map(({ name, baseUrl }) => (
+        <Button key={baseUrl} className="justify-between" onClick={() => onChoose(baseUrl)}>
+          <span className="truncate">{name}</span>
+          <span className="font-mono text-xs font-normal text-gray-400">{baseUrl}</span>
+        </Button>
+      ))}
+    </>
+  );
+}

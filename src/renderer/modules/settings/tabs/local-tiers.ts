@@ -1,0 +1,55 @@
+import { reloadLocalTier, trackDownload } from "@renderer/components/download";
+import { invoke } from "@renderer/lib/requests/invoke";
+import type { TaskOutcome } from "@renderer/lib/tasks/follow-task";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { errorMessage } from "@shared/errors";
+import type { EmbeddingModelStatus as Tier } from "@shared/types";
+
+export type RebuildOutcome = TaskOutcome<{ rebuilt?: number } | undefined>;
+
+const FILES = [
+  { kind: "vision", label: "视觉模型", ready: "visionReady" },
+  { kind: "vocab", label: "文本词表", ready: "tokenizerReady" },
+  { kind: "merges", label: "文本合并表", ready: "tokenizerReady" },
+  { kind: "text", label: "文本模型", ready: "textReady" },
+] as const;
+
+export function missingFiles(tier: Tier) {
+  return FILES.filter(({ ready }) => !tier[ready]);
+}
+
+export function downloadAll(tier: Tier): Promise<void> {
+  const modelId = tier.id;
+  return trackDownload("embedding", async (beginFile) => {
+    const files = missingFiles(tier);
+    if (files.length === 0) return toastSuccess("该档位文件已全部就绪");
+    try {
+      for (const { kind, label } of files) {
+        beginFile({ modelId, label });
+        await invoke("embedding:download-model-file", { modelId, kind });
+      }
+      // The tier in use has no button that would load its new files.
+      if (tier.active) await reloadLocalTier();
+      toastSuccess(`「${tier.label}」模型文件下载完成`);
+    } catch (error) {
+      toastError(`下载失败：${errorMessage(error)}`);
+    }
+  });
+}
+
+/** Answers the rebuild that the switch has set off, if any. */
+export async function switchTier({ id, label }: Tier): Promise<{ taskId: string } | null> {
+  const { available, reason } = await invoke("embedding:select-model", { modelId: id });
+  if (!available) throw new Error(reason ?? "嵌入模型不可用");
+
+  const { rebuildTaskId, stale } = await invoke("embedding:vector-status");
+  const withoutRebuild = stale ? "（重建任务即将开始）" : "，图库已是当前识别规格";
+  toastSuccess(`已切换到「${label}」${rebuildTaskId ? "，正在后台重新识别全图库…" : withoutRebuild}`);
+  return rebuildTaskId ? { taskId: rebuildTaskId } : null;
+}
+
+export function rebuildStatusText(outcome: RebuildOutcome): string {
+  if (outcome.status === "failed") return `失败：${outcome.error || "未知错误"}`;
+  if (outcome.status !== "finished") return "已取消（图库去重时会自动继续）";
+  return `完成（${outcome.result?.rebuilt ?? 0} 张已重建）。建议到标签页「清除全部 AI 标签」后重打`;
+}

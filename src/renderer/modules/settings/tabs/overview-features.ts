@@ -1,0 +1,63 @@
+import type { ComponentKind } from "@renderer/components/download";
+import type { ModuleId } from "@shared/module";
+
+/** A page that needs a downloaded component. */
+export interface Feature {
+  moduleId: ModuleId;
+  kind: ComponentKind;
+  title: string;
+  description: string;
+  readyText: string;
+  missingText: string;
+  linkText: string;
+  downloadText: string;
+}
+
+export const COMPONENT_NAMES: Record<ComponentKind, string> = {
+  embedding: "识别组件",
+  superres: "图片放大",
+  removebg: "一键抠图",
+};
+
+export const FEATURES: readonly Feature[] = [
+  {
+    moduleId: "dedupe",
+    kind: "embedding",
+    title: "🔍 相似图去重",
+    description: "入库时自动拦截重复图，事后也能把全图库的相似图片找出来给你复核。",
+    readyText: "✓ 可直接使用",
+    missingText: "需下载组件",
+    linkText: "打开去重 →",
+    downloadText: "下载识别组件",
+  },
+  {
+    moduleId: "labels",
+    kind: "embedding",
+    title: "🏷️ AI 自动打标签",
+    description: "按画面内容自动归类。还可以给标签写一句描述（如「条纹图案」），没示例图也能自动打标。",
+    readyText: "✓ 可使用",
+    missingText: "需下载组件",
+    linkText: "打开标签页 →",
+    downloadText: "下载识别组件",
+  },
+  {
+    moduleId: "superres",
+    kind: "superres",
+    title: "🔎 图片放大变清晰",
+    description: "2 / 3 / 4 倍放大低清图案并智能补细节，适合救回分辨率不够的素材。",
+    readyText: "✓ 可直接使用",
+    missingText: "需下载（约几十 MB）",
+    linkText: "打开图片放大 →",
+    downloadText: "下载放大组件",
+  },
+  {
+    moduleId: "removebg",
+    kind: "removebg",
+    title: "✂️ 一键抠图去背景",
+    description: "自动识别图案主体、去掉背景，输出透明 PNG；单张参数不满意还能免推理微调。",
+    readyText: "✓ 可直接使用",
+    missingText: "需下载（约 172 MB）",
+    linkText: "打开一键抠图 →",
+    downloadText: "下载抠图组件",
+  },
+];

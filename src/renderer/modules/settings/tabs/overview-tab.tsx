@@ -1,0 +1,173 @@
+import {
+  COMPONENT_KINDS,
+  type ComponentDownload,
+  type ComponentKind,
+  DownloadProgressBar,
+  useComponentDownload,
+} from "@renderer/components/download";
+import { Badge, Button, Notice } from "@renderer/components/ui";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { useCapabilityStore } from "@renderer/stores/capability-store";
+import type { AppSettings } from "@shared/types";
+import type { ReactNode } from "react";
+import { diagnosticLines } from "../capability-texts";
+import { Folded, Hint, TabFrame } from "../layout";
+import type { Navigate } from "../places";
+import { COMPONENT_NAMES, FEATURES, type Feature } from "./overview-features";
+import { useRemoveBgCapability } from "./removebg-tab";
+
+export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; onNavigate: Navigate }) {
+  const { libraryRoot } = settings;
+  const { status, load } = useCapabilityStore();
+  const removeBg = useRemoveBgCapability(settings);
+  const downloads = useComponentDownload();
+  const capabilities = { embedding: status?.embedding, superres: status?.superRes, removebg: removeBg };
+  const missing = COMPONENT_KINDS.filter((kind) => !capabilities[kind]?.available);
+  const chooseLibrary = () => onNavigate("gallery", "location");
+
+  return (
+    <TabFrame
+      title="状态总览"
+      intro="一眼看清：软件现在能做什么、还差什么。所有组件下载一次即可，之后断网也能用。"
+    >
+      {libraryRoot ? (
+        <ComponentsBanner missing={missing} downloads={downloads} />
+      ) : (
+        <LibraryBanner onChoose={chooseLibrary} />
+      )}
+      <div className="grid grid-cols-2 gap-3">
+        <LibraryRow root={libraryRoot} onChoose={chooseLibrary} />
+        {FEATURES.map((feature) => (
+          <FeatureCard
+            key={feature.moduleId}
+            feature={feature}
+            ready={!missing.includes(feature.kind)}
+            downloads={downloads}
+          >
+            {feature.moduleId === "labels" && (
+              <TextLabelling ready={!!status?.embedding.textAvailable} downloads={downloads} />
+            )}
+          </FeatureCard>
+        ))}
+      </div>
+      <div className="flex items-center gap-3">
+        <Button size="sm" onClick={() => attempt(load)}>
+          ↻ 重新检测状态
+        </Button>
+        <Hint>所有计算默认在本机完成，图片不会上传。</Hint>
+      </div>
+      <Folded summary="🩺 自检诊断信息（功能异常时展开，可复制给技术支持）">
+        <p className="font-mono text-xs whitespace-pre-line text-gray-400 wrap-anywhere">
+          {diagnosticLines({ libraryRoot, ...status, removeBg }).join("\n")}
+        </p>
+      </Folded>
+    </TabFrame>
+  );
+}
+
+function LibraryBanner({ onChoose }: { onChoose: () => void }) {
+  const action = (
+    <Button variant="primary" onClick={onChoose}>
+      去选择
+    </Button>
+  );
+  return (
+    <Notice tone="warning" title="第一步：选择图库文件夹" action={action}>
+      这是使用软件前唯一必须做的配置——告诉软件图片归档到哪里。
+    </Notice>
+  );
+}
+
+function ComponentsBanner({
+  missing,
+  downloads,
+}: {
+  missing: ComponentKind[];
+  downloads: ComponentDownload;
+}) {
+  if (missing.length === 0) {
+    return (
+      <Notice tone="success" title="所有功能已就绪">
+        图库已配置，四个智能功能都可以直接使用。
+      </Notice>
+    );
+  }
+  const isBusy = downloads.busyKind !== null;
+  const action = (
+    <Button variant="primary" disabled={isBusy} onClick={() => downloads.downloadAll(missing)}>
+      {isBusy ? "下载中…" : "一键全部下载"}
+    </Button>
+  );
+  return (
+    <Notice tone="warning" title={`${missing.length} 个功能还没准备好`} action={action}>
+      <p>{`待下载：${missing.map((kind) => COMPONENT_NAMES[kind]).join("、")}。一次性下载，之后免费、离线使用。`}</p>
+      <DownloadProgressBar progress={downloads.progress} />
+    </Notice>
+  );
+}
+
+function LibraryRow({ root, onChoose }: { root: string; onChoose: () => void }) {
+  return (
+    <div className="card col-span-2 flex items-center gap-3 px-4 py-2.5">
+      <h2 className="shrink-0 font-semibold">📁 图库文件夹</h2>
+      <p title={root} className="flex-1 truncate text-xs text-gray-400">
+        {root || "尚未选择"}
+      </p>
+      <Button size="sm" onClick={onChoose}>
+        {root ? "更改" : "去选择"}
+      </Button>
+    </div>
+  );
+}
+
+interface FeatureCardProps {
+  feature: Feature;
+  ready: boolean;
+  downloads: ComponentDownload;
+  /** Beside the link, once the feature is ready. */
+  children?: ReactNode;
+}
+
+function FeatureCard({ feature, ready, downloads, children }: FeatureCardProps) {
+  const { busyKind, progress, download } = downloads;
+  const isLoading = busyKind === feature.kind;
+
+  return (
+    <section aria-label={feature.title} className="card flex flex-col gap-2 p-4">
+      <div className="flex items-center justify-between gap-2">
+        <h2 className="font-semibold">{feature.title}</h2>
+        <Badge tone={ready ? "success" : "warning"}>{ready ? feature.readyText : feature.missingText}</Badge>
+      </div>
+      <p className="flex-1 text-xs text-gray-400">{feature.description}</p>
+      {ready ? (
+        <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-2 text-xs">
+          <a href={`#/${feature.moduleId}`} className="button button-link">
+            {feature.linkText}
+          </a>
+          {children}
+        </div>
+      ) : (
+        <div className="flex items-center gap-3">
+          <Button size="sm" disabled={busyKind !== null} onClick={() => download(feature.kind)}>
+            {isLoading ? "下载中…" : feature.downloadText}
+          </Button>
+          {isLoading && <DownloadProgressBar progress={progress} />}
+        </div>
+      )}
+    </section>
+  );
+}
+
+function TextLabelling({ ready, downloads }: { ready: boolean; downloads: ComponentDownload }) {
+  if (ready) return <span className="text-success">✓ 一句话打标已启用</span>;
+  return (
+    <Button
+      variant="link"
+      className="text-warning"
+      disabled={downloads.busyKind !== null}
+      onClick={downloads.downloadZeroShot}
+    >
+      {downloads.busyKind === "embedding" ? "下载中…" : "启用「一句话打标」（可选，约 62MB）"}
+    </Button>
+  );
+}

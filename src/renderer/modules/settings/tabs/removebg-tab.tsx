@@ -1,0 +1,46 @@
+import { Notice } from "@renderer/components/ui";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
+import { REMOVEBG_BUILTIN_MODELS } from "@shared/constants";
+import type { AppSettings } from "@shared/types";
+import { downloadModel, pickModelFile } from "../actions";
+import { describeRemoveBgCapability } from "../capability-texts";
+import { Hint, TabFrame } from "../layout";
+import { CapabilityStatusCard } from "../widgets";
+import { ModelFileSection } from "./model-file-section";
+
+const askCapability = () => invoke("removebg:capability");
+const withModel = (removebgModelPath: string) => ({ removebgModelPath });
+
+/** No event tells of it, but the model is reloaded before a change of the settings is announced. */
+export function useRemoveBgCapability(settings: AppSettings) {
+  return useQuery(askCapability, { revision: settings }).data;
+}
+
+export function RemoveBgTab({ settings }: { settings: AppSettings }) {
+  const capability = useRemoveBgCapability(settings);
+  return (
+    <TabFrame
+      title="一键抠图（去背景）"
+      intro="自动把图案主体从背景中分离出来，适合透明底 PNG 素材。处理在本机后台进行，单张约 1 秒，全程免费、离线可用。"
+    >
+      <Notice>抠图目前仅提供本机组件；云端抠图暂未开放。</Notice>
+      <ModelFileSection
+        kind="removebg"
+        title="抠图组件（下载一次即可离线使用，约 172MB）"
+        path={settings.removebgModelPath}
+        placeholder="未下载 — 点下方按钮即可，无需手动选文件"
+        models={REMOVEBG_BUILTIN_MODELS}
+        onPick={() => pickModelFile("removebg:pick-model-file", withModel)}
+        onDownload={(modelId) =>
+          downloadModel("removebg", () => invoke("removebg:download-model", { modelId }), withModel)
+        }
+      >
+        <Hint>组件保存在应用数据目录，下载完成会自动校验；一般使用第一个组件即可。</Hint>
+      </ModelFileSection>
+      <div className="card bg-sunken p-4">
+        <CapabilityStatusCard title="抠图功能可用" {...describeRemoveBgCapability(capability)} />
+      </div>
+    </TabFrame>
+  );
+}

@@ -1,0 +1,181 @@
+import { startApp } from "@kit/app";
+import { filesContaining } from "@kit/files-containing";
+import { startHttpServer } from "@kit/http-server";
+import { startHost } from "@kit/lan";
+import { layoutFaults } from "@kit/layout";
+import { makeLibrary } from "@kit/library";
+import { byteVocabulary } from "@kit/models";
+import { imageTower, textTower } from "@kit/onnx";
+import { openPage } from "@kit/page";
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+async function openView(page: Page, category: string, sub?: string): Promise<void> {
+  await page
+    .getByRole("navigation", { name: "设置" })
+    .getByRole("button", { name: category, exact: true })
+    .click();
+  if (sub) await page.getByRole("radio", { name: sub }).click();
+}
+
+it("opens the tree at a linked group, keeps it after a refused deletion, and adds a prompt", async () => {
+  const app = await startApp();
+  const { shops } = await makeLibrary(app, { storeCodes: ["A", "B"], images: 1 });
+  const { groupId } = shops[1]!.target;
+  const page = await openPage(app, { hash: `#/settings?edit=group&groupId=${groupId}` });
+  const tree = page.getByRole("list", { name: "图库结构" });
+  await page.getByRole("heading", { name: "分组详情" }).waitFor();
+  const before = await tree.innerText();
+  expect(before.replace(/\s+/g, " ")).toBe("店铺 A A 1 店铺 B B 0 T恤 T 0 小狗 DOG 0");
+
+  await tree.getByTitle("店铺 A（A）").hover();
+  await button(page, "删除店铺").click();
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await page.getByRole("alert").getByText("店铺下仍有 1 张图片").waitFor();
+  expect(await tree.innerText()).toBe(before);
+
+  await page.getByLabel("提示词标题").fill(" 复古风 ");
+  await page.getByLabel("提示词内容").fill("vintage\nsunset");
+  await button(page, "添加提示词").click();
+  await page.getByRole("article", { name: "复古风" }).waitFor();
+  expect(await app.request("entity-prompts:list", { entityType: "group", entityId: groupId })).toMatchObject([
+    { title: "复古风", content: "vintage\nsunset" },
+  ]);
+});
+
+it("creates a category, and stores a size typed as the delivery size as the finished one", async () => {
+  const app = await startApp();
+  const { storeId } = (await makeLibrary(app)).shops[0].target;
+  const page = await openPage(app, { hash: "#/labels" });
+  await button(page, "设置").click();
+  await openView(page, "图库");
+  await page.getByTitle("店铺 A（A）").hover();
+  await button(page, "新建品类").click();
+  await page.getByLabel("品类名称").fill("抱枕");
+  await button(page, "创建品类").click();
+
+  for (const edge of "上右下左") await page.getByLabel(`${edge}出血`).fill("10");
+  await button(page, "保存").click();
+  await page.getByRole("alert").getByText("请先填写目标尺寸").waitFor();
+
+  await page.getByRole("radio", { name: "按交付" }).click();
+  await page.getByLabel("宽度").pressSequentially("1520");
+  await page.getByLabel("高度").pressSequentially("1020");
+  await page.getByText("成品 1500×1000").waitFor();
+  await button(page, "保存").click();
+  await page.getByText("已保存", { exact: true }).waitFor();
+
+  const saved = (await app.request("categories:list", { storeId })).find(({ name }) => name === "抱枕");
+  expect(saved).toMatchObject({
+    width: 1500,
+    height: 1000,
+    bleed: { top: 10, right: 10, bottom: 10, left: 10 },
+  });
+  await button(page, "返回图库").click();
+  await page.getByRole("heading", { name: "标签管理" }).waitFor();
+});
+
+it("shows a download also after leaving its tab, and recognises the library with the new model", async () => {
+  const app = await startApp();
+  await makeLibrary(app, { images: 2 });
+  const { promise: mayAnswer, resolve: answer } = Promise.withResolvers<void>();
+  const { origin } = await startHttpServer(async ({ url }) => {
+    await mayAnswer;
+    if (url.endsWith("vocab.json")) return Response.json(byteVocabulary());
+    if (url.endsWith("merges.txt")) return new Response("#version: 0.2\n");
+    return new Response(new Uint8Array(url.includes("vision") ? imageTower() : textTower()));
+  });
+  await app.call("mirrorModels", origin);
+  const page = await openPage(app, { hash: "#/settings" });
+  const tier = page.getByRole("region", { name: "均衡档" });
+
+  await openView(page, "智能功能");
+  await tier.getByRole("button", { name: "一键下载所需文件" }).click();
+  await openView(page, "外观");
+  await openView(page, "智能功能");
+  await tier.getByRole("button", { name: "下载中：视觉模型…" }).waitFor();
+  answer();
+  await tier.getByRole("button", { name: "切换到此档位" }).click();
+  await button(page, "切换并重新识别全图库").click();
+
+  await page.getByText("本机识别 · 支持「一句话打标」：是").waitFor();
+  await expect
+    .poll(async () =>
+      (await app.request("images:list", { limit: 9, offset: 0 })).items.map((item) => item.vectorStatus),
+    )
+    .toEqual(["ok", "ok"]);
+});
+
+it("keeps a typed key through a change of strictness, and stores it nowhere in clear text", async () => {
+  const app = await startApp();
+  await makeLibrary(app);
+  const page = await openPage(app, { hash: "#/settings" });
+  const key = page.getByLabel("API Key（服务密钥）");
+  await openView(page, "智能功能");
+  await page.getByRole("button", { name: "云端运行" }).click();
+  await key.fill("sk-never-in-clear");
+
+  await page.getByRole("button", { name: /^严格/ }).click();
+  await page.getByText("已切换为「严格」判定").waitFor();
+  await page.getByLabel("云服务商").selectOption("tencent");
+  await page.getByLabel("云服务商").selectOption("aliyun");
+  expect([await key.inputValue(), await key.getAttribute("type")]).toEqual(["sk-never-in-clear", "password"]);
+
+  await page.getByText("高级：自定义服务地址").click();
+  await page.getByLabel("Base URL（可选）").fill("http://127.0.0.1:9/embeddings");
+  await button(page, "保存密钥并测试连接").click();
+  await button(page, "保存并重新识别全库").click();
+  await page.getByText("配置已保存").waitFor();
+
+  expect(await app.request("settings:get")).toMatchObject({
+    thresholdHard: 0.96,
+    embeddingProvider: "aliyun",
+    embeddingCloudConfigs: { aliyun: { apiKey: "sk-never-in-clear" } },
+  });
+  expect(await page.getByText("有未保存的修改").count()).toBe(0);
+  await app.stop();
+  expect(filesContaining(app.userData, "sk-never-in-clear")).toEqual([]);
+});
+
+it("connects to a host, offers no structure editor there, and returns to the own library", async () => {
+  const [{ address }, app] = await Promise.all([startHost({ storeCodes: ["H"] }), startApp()]);
+  await makeLibrary(app, { storeCodes: ["P"] });
+  const page = await openPage(app, { hash: "#/settings" });
+  await openView(page, "多人协作");
+  await page.getByLabel("服务器地址").fill(` ${address.baseUrl}/ `);
+  await page.getByLabel("连接令牌").fill(address.token);
+  await button(page, "连接").click();
+  await button(page, "确认连接").click();
+  await page.getByText("已连接服务器，请先断开连接再恢复本机备份").waitFor();
+
+  await openView(page, "图库");
+  expect(await page.getByRole("radio").allTextContents()).toEqual(["图库位置"]);
+
+  await openView(page, "多人协作");
+  await button(page, "断开连接").click();
+  await page.getByRole("dialog").getByRole("button", { name: "断开连接" }).click();
+  await page.getByText("店铺 P").waitFor();
+});
+
+it("fits every view into the smallest window", async () => {
+  const app = await startApp();
+  await makeLibrary(app);
+  const page = await openPage(app, { hash: "#/settings", size: { width: 1024, height: 640 } });
+  const subPages = ["相似去重", "图片放大变清晰", "一键抠图", "印花点选分割", "侵权自检"];
+  const views = [
+    ["状态总览"],
+    ["图库", "图库位置"],
+    ["图库", "图库结构"],
+    ["多人协作"],
+    ["外观"],
+    ["帮助与关于"],
+  ];
+
+  for (const [category, sub] of [...views, ...subPages.map((sub) => ["智能功能", sub])]) {
+    await openView(page, category!, sub);
+    await page.getByRole("heading", { level: 1 }).waitFor();
+    expect(await layoutFaults(page), sub ?? category).toEqual([]);
+  }
+});
