@@ -202,6 +202,17 @@ describe("the sweeper", () => {
     ]);
   });
 
+  it("leaves out the first turn after the machine has slept", () => {
+    const endIdleHolders = vi.fn();
+    const stop = startTempSweeper(endIdleHolders);
+
+    vi.setSystemTime(Date.now() + 4 * TEMP_ARTIFACT_MAX_IDLE_MS);
+    vi.advanceTimersByTime(2 * 600_000);
+    stop();
+
+    expect(endIdleHolders).toHaveBeenCalledOnce();
+  });
+
   it("runs on one timer until it is stopped", async () => {
     const dir = await beginStageSession();
     startTempSweeper();

@@ -33,7 +33,13 @@ export function purgeTempArtifacts(): void {
 export function startTempSweeper(holders?: Sweep): () => void {
   stopTempSweeper();
   sweepHolders = holders;
-  const sweep = () => sweepStaleTempArtifacts(TEMP_ARTIFACT_MAX_IDLE_MS).catch(() => {});
+  let lastTurnAt = Date.now();
+  const sweep = () => {
+    // After a night's sleep everything looks idle, even the boards that are open: they get a turn to speak up.
+    const hasSlept = Date.now() - lastTurnAt > 2 * SWEEP_INTERVAL_MS;
+    lastTurnAt = Date.now();
+    if (!hasSlept) sweepStaleTempArtifacts(TEMP_ARTIFACT_MAX_IDLE_MS).catch(() => {});
+  };
   timer = setInterval(sweep, SWEEP_INTERVAL_MS).unref();
   return stopTempSweeper;
 }
