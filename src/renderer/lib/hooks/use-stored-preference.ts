@@ -13,7 +13,11 @@ export function useStoredPreference<Value>(
   const store = useCallback(
     (next: Value) => {
       setValue(next);
-      localStorage.setItem(key, format(next));
+      try {
+        localStorage.setItem(key, format(next));
+      } catch {
+        // With the storage full, the choice still holds for as long as the page does.
+      }
     },
     [key, format],
   );
