@@ -1,4 +1,5 @@
 import type { AppModuleDefinition } from "@shared/module";
+import { convertModule } from "./convert";
 import { dedupeModule } from "./dedupe";
 import { galleryModule } from "./gallery";
 import { homeModule } from "./home";
@@ -11,7 +12,14 @@ import { moduleRegistry } from "./registry";
  * It follows a seller's work: home, dedupe, infringement, convert, removebg, superres, compress, gallery,
  * labels, import.
  */
-const MODULES: AppModuleDefinition[] = [homeModule, dedupeModule, galleryModule, labelsModule, importModule];
+const MODULES: AppModuleDefinition[] = [
+  homeModule,
+  dedupeModule,
+  convertModule,
+  galleryModule,
+  labelsModule,
+  importModule,
+];
 
 for (const definition of MODULES) moduleRegistry.register(definition);
 

@@ -54,7 +54,7 @@ function resolve(rule: GridLayout["columns"], widthPx: number): number | undefin
   return typeof rule === "function" ? rule(widthPx) : rule;
 }
 
-function watchWidth(element: Element | null | undefined, onWidth: (widthPx: number) => void) {
+export function watchWidth(element: Element | null | undefined, onWidth: (widthPx: number) => void) {
   if (!element) return;
   // A page that is kept alive but hidden has no width; its layout should be unchanged when it returns.
   const report = () => element.clientWidth > 0 && onWidth(element.clientWidth);

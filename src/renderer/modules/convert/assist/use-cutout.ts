@@ -1,0 +1,55 @@
+// Removes the background of the selected boards' images. Each board keeps its placement.
+
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { usePending } from "@renderer/lib/requests/use-pending";
+import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import type { BoardItem, RemoveBgCapability } from "@shared/types";
+import type { BoardActions, Boards } from "../boards/use-boards";
+import { useModelCapability } from "./use-model-capability";
+
+export type Cutout = ReturnType<typeof useConvertRemoveBg>;
+
+export function useConvertRemoveBg({ selectedItems, actions }: Boards) {
+  const { capability } = useModelCapability("removebg:capability");
+  const { isPending, start } = usePending(async () => {
+    const refusal = cutoutRefusal(selectedItems, capability);
+    if (refusal) toastError(refusal);
+    else await attempt(() => cutOut(selectedItems, actions));
+  });
+  return { capability, isBusy: isPending, run: start };
+}
+
+function cutoutRefusal(selectedItems: BoardItem[], capability?: RemoveBgCapability): string | null {
+  if (selectedItems.length === 0) return "请先选择要去背景的图片";
+  if (isPartnerMachine()) return "协作模式下请在主机上使用去背景功能（模型与图片都在主机侧）";
+  if (!capability?.available) return "去背景模型不可用，请先到「设置 → 智能功能 → 一键抠图」下载本机组件";
+  return null;
+}
+
+async function cutOut(boards: BoardItem[], actions: BoardActions): Promise<void> {
+  const firstBySource = new Map<string, BoardItem>();
+  for (const board of boards) if (!firstBySource.has(board.srcPath)) firstBySource.set(board.srcPath, board);
+  const items = [...firstBySource].map(([path, { name, proxyWidth, proxyHeight }]) => ({
+    path,
+    name,
+    proxyWidth,
+    proxyHeight,
+  }));
+  const answers = await invoke("removebg:cutout", { items });
+
+  const answerBySource = new Map(items.map(({ path }, index) => [path, answers[index]]));
+  const answerById = new Map(boards.map(({ id, srcPath }) => [id, answerBySource.get(srcPath)]));
+  actions.commit((item) => {
+    const answer = answerById.get(item.id);
+    if (!answer?.ok || !answer.srcPath || !answer.proxyPath) return item;
+    const { srcPath, proxyPath, proxyWidth = item.proxyWidth, proxyHeight = item.proxyHeight } = answer;
+    return { ...item, srcPath, proxyPath, proxyWidth, proxyHeight };
+  });
+
+  const failures = answers.filter(({ ok, srcPath, proxyPath }) => !ok || !srcPath || !proxyPath);
+  const succeeded = answers.length - failures.length;
+  if (succeeded > 0) toastSuccess(`已去背景 ${succeeded} 张并已回填`);
+  if (failures[0]) toastError(`${failures.length} 张抠图失败：${failures[0].error ?? "未知错误"}`);
+}

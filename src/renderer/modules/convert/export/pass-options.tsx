@@ -1,0 +1,100 @@
+// The two passes that may follow over the exported files.
+
+import { Badge, Checkbox, Radio, Select } from "@renderer/components/ui";
+import type { SuperResScale } from "@shared/types";
+import { clsx } from "clsx";
+import { NumberField } from "../number-field";
+import type { Tools } from "../use-tools";
+import type { Exporter } from "./use-export";
+
+const MIN_THRESHOLD_MB = 0.1;
+
+export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Exporter["superRes"] }) {
+  const { prefs, setPrefs } = tools;
+  const { capability, scales, scale } = superRes;
+  const title = capability?.available
+    ? `模型：${capability.modelId}（${capability.device}）`
+    : "未配置高清放大模型，请到「设置 → 智能功能 → 图片放大变清晰」";
+
+  return (
+    <div className="flex items-center gap-2" title={title}>
+      <Checkbox checked={prefs.srOn} onChange={({ target }) => setPrefs({ srOn: target.checked })}>
+        高清放大
+      </Checkbox>
+      {prefs.srOn && (
+        <>
+          {!capability?.available && <span className="text-warning">模型不可用，请到设置配置</span>}
+          <Select
+            size="sm"
+            aria-label="放大倍数"
+            value={scale}
+            onChange={({ target }) => setPrefs({ srScale: Number(target.value) as SuperResScale })}
+          >
+            {scales.map((scale) => (
+              <option key={scale} value={scale}>{`${scale}×`}</option>
+            ))}
+          </Select>
+          <Radio
+            name="board-sr-mode"
+            checked={prefs.srMode === "upscale"}
+            onChange={() => setPrefs({ srMode: "upscale" })}
+          >
+            仅放大
+          </Radio>
+          <Radio
+            name="board-sr-mode"
+            checked={prefs.srMode === "enhance"}
+            onChange={() => setPrefs({ srMode: "enhance" })}
+          >
+            放大+增强
+          </Radio>
+          <span className="text-gray-500">结果覆盖导出文件</span>
+        </>
+      )}
+    </div>
+  );
+}
+
+export function CompressOption({
+  tools: { prefs, setPrefs },
+  hasShapes,
+}: {
+  tools: Tools;
+  hasShapes: boolean;
+}) {
+  const title = hasShapes
+    ? "启用异形裁切必须 PNG：此处仅对 PNG 做 palette 尽力量化（保留透明），达不到阈值会报失败（建议改用 JPG 或提高阈值）"
+    : "超过阈值的导出文件自动压缩到达标；未超过的保持原样";
+
+  return (
+    <div className="flex items-center gap-1.5" title={title}>
+      <Checkbox
+        className={clsx(hasShapes && "text-gray-500")}
+        checked={prefs.cpOn}
+        onChange={({ target }) => setPrefs({ cpOn: target.checked })}
+      >
+        压缩
+      </Checkbox>
+      {prefs.cpOn && (
+        <>
+          <NumberField
+            aria-label="压缩阈值"
+            className="w-12"
+            min={MIN_THRESHOLD_MB}
+            step={0.5}
+            // The text is the user's while it is typed: "0.5" begins with a value below the minimum.
+            defaultValue={prefs.cpMB}
+            onChange={({ target }) =>
+              setPrefs({ cpMB: Math.max(MIN_THRESHOLD_MB, Number(target.value) || 0) })
+            }
+            onBlur={({ target }) => {
+              target.value = String(prefs.cpMB);
+            }}
+          />
+          MB
+          {hasShapes && <Badge tone="warning">PNG 透明</Badge>}
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import type { ConvertExportParams, ConvertExportTaskResult } from "@shared/types";
+import type { ToolbarPrefs } from "../preferences";
+import { formatSize } from "../rules";
+
+export const PNG_REQUIRED = "启用异形裁切后必须导出 PNG（JPG 无法保留透明四角）";
+
+export function exportOptions(prefs: ToolbarPrefs) {
+  return {
+    format: prefs.format,
+    filenameTemplate: prefs.template,
+    superRes: prefs.srOn ? { scale: prefs.srScale, mode: prefs.srMode } : undefined,
+    compress: prefs.cpOn ? { thresholdBytes: Math.round(prefs.cpMB * 1024 * 1024) } : undefined,
+  } satisfies Partial<ConvertExportParams>;
+}
+
+export interface Report {
+  kind: "success" | "error";
+  message: string;
+}
+
+export function localReport(result: ConvertExportTaskResult): Report {
+  const { exported, outputDir, deliver } = result;
+  const notes = [
+    passNote("放大成功", result.superResSucceeded, "放大失败", result.superResFailed),
+    passNote("压缩达标", result.compressSucceeded, "压缩失败", result.compressFailed),
+    deliver ? `（交付 ${formatSize(deliver)}，含出血）` : "",
+  ];
+  const message = `已导出 ${exported} 张图片${notes.join("")}到 ${outputDir}`;
+  return failedBoards(result, exported) ?? { kind: "success", message };
+}
+
+function passNote(
+  succeededText: string,
+  succeeded: number | undefined,
+  failedText: string,
+  failed = 0,
+): string {
+  if (succeeded === undefined) return "";
+  return `（${succeededText} ${succeeded}${failed > 0 ? `，${failedText} ${failed}` : ""}）`;
+}
+
+/** Of an export that ran on the host, after its files were fetched into `folder`. */
+export function partnerReport(
+  result: ConvertExportTaskResult,
+  { downloaded, failed }: { downloaded: number; failed: string[] },
+  folder: string,
+): Report {
+  const failure = failedBoards(result, downloaded);
+  if (failure) return failure;
+  if (failed.length > 0) {
+    return { kind: "error", message: `导出完成：${failed.length} 张从主机取回失败，成功 ${downloaded} 张` };
+  }
+  if (downloaded === 0)
+    return { kind: "error", message: "导出完成但主机未返回任何文件，请检查与主机的连接后重试" };
+  return { kind: "success", message: `已导出 ${downloaded} 张图片到 ${folder}` };
+}
+
+function failedBoards({ failed }: ConvertExportTaskResult, succeeded: number): Report | undefined {
+  if (!failed[0]) return undefined;
+  const { file, error } = failed[0];
+  return {
+    kind: "error",
+    message: `导出完成：成功 ${succeeded} 张，失败 ${failed.length} 张（${file}：${error}）`,
+  };
+}

@@ -1,0 +1,84 @@
+import { setNavGuard } from "@renderer/lib/navigation/nav-guard";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useTask } from "@renderer/lib/tasks/use-task";
+import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { useSettingsStore } from "@renderer/stores/settings-store";
+import { useToastStore } from "@renderer/stores/toast-store";
+import { shapeCuts } from "@shared/clip-shape";
+import { errorMessage } from "@shared/errors";
+import type { BleedSpec, ConvertExportTaskResult, ConvertSession, SuperResScale } from "@shared/types";
+import { useEffect, useRef } from "react";
+import type { Boards } from "../boards/use-boards";
+import type { Tools } from "../use-tools";
+import { exportOptions, localReport, partnerReport, type Report } from "./rules";
+import { useSessionSync } from "./use-session-sync";
+
+const LEAVE_QUESTION =
+  "变形图片正在处理中，离开当前页面后处理会在后台继续（可在侧边栏查看任务进度）。确定离开吗？";
+
+export type Exporter = ReturnType<typeof useConvertExport>;
+
+export function useConvertExport(session: ConvertSession, boards: Boards, bleed: BleedSpec, tools: Tools) {
+  const { prefs, outputDir } = tools;
+  const syncBoards = useSessionSync(session);
+  const superRes = useSuperRes(prefs.srScale);
+  /** On a partner machine, the folder into which the running export's files will be fetched. */
+  const receivingDir = useRef<string | null>(null);
+
+  const task = useTask<ConvertExportTaskResult | undefined>("export", {
+    async onFinished(result) {
+      const { kind, message } = await finish(result, receivingDir.current);
+      useToastStore.getState().push(kind, message);
+    },
+  });
+
+  useEffect(() => {
+    if (!task.isRunning) return;
+    setNavGuard("convert", () => LEAVE_QUESTION);
+    return () => setNavGuard("convert", null);
+  }, [task.isRunning]);
+
+  async function submit(): Promise<{ taskId: string }> {
+    await syncBoards(boards.items);
+    receivingDir.current = isPartnerMachine() ? outputDir : null;
+    const submitted = await invoke("convert:export", {
+      ...exportOptions({ ...prefs, srScale: superRes.scale }),
+      sessionId: session.id,
+      itemIds: boards.selectedItems.map(({ id }) => id),
+      // A folder of this machine means nothing to a host, which then writes into one of its own.
+      outputDir: receivingDir.current === null ? outputDir : "",
+      bleed,
+    });
+    const { update } = useSettingsStore.getState();
+    update({ lastConvertOutputDir: outputDir }).catch(() => {});
+    return submitted;
+  }
+
+  return {
+    task,
+    start: () => task.start(submit),
+    count: boards.selected.size,
+    /** Whether a selected board is cut to a shape, which only PNG can hold. */
+    hasShapes: boards.selectedItems.some(({ clipShape }) => shapeCuts(clipShape, session.target)),
+    superRes,
+  };
+}
+
+/** A preferred scale that the model lacks gives way to the model's first. */
+function useSuperRes(preferred: SuperResScale) {
+  const capability = useCapabilityStore(({ status }) => status?.superRes);
+  const scales: SuperResScale[] = capability?.available ? capability.scales : [2, 3, 4];
+  return { capability, scales, scale: scales.includes(preferred) ? preferred : (scales[0] ?? preferred) };
+}
+
+async function finish(result: ConvertExportTaskResult | undefined, destDir: string | null): Promise<Report> {
+  if (!result) return { kind: "success", message: "导出任务已完成" };
+  if (destDir === null) return localReport(result);
+  try {
+    const fetched = await invoke("remote:download-files", { paths: result.paths ?? [], destDir });
+    return partnerReport(result, fetched, destDir);
+  } catch (error) {
+    return { kind: "error", message: `从主机取回导出文件失败：${errorMessage(error) || "未知错误"}` };
+  }
+}

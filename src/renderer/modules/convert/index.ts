@@ -1,0 +1,11 @@
+import type { AppModuleDefinition } from "@shared/module";
+
+export const convertModule: AppModuleDefinition = {
+  id: "convert",
+  title: "裁剪与尺寸",
+  icon: "convert",
+  route: "/convert",
+  navGroup: "edit",
+  requires: [],
+  component: async () => ({ default: (await import("./convert-page")).ConvertPage }),
+};

@@ -1,0 +1,75 @@
+// The controls for what lies behind an image, and those that put a model to work on it.
+
+import type { Cutout } from "../assist/use-cutout";
+import type { PointPick } from "../assist/use-point-pick";
+import type { Boards } from "../boards/use-boards";
+import type { Tools } from "../use-tools";
+import { ToolButton } from "./tool-button";
+
+export function BackgroundColor({ boards: { selected, actions }, tools }: { boards: Boards; tools: Tools }) {
+  const disabled = selected.size === 0;
+
+  function paint(bgColor: string): void {
+    tools.remember({ toolbarBg: bgColor });
+    actions.withSelected((item) => (item.bgColor === bgColor ? item : { ...item, bgColor }), "bg-color");
+  }
+  const clear = () =>
+    actions.withSelected((item) => (item.bgColor ? { ...item, bgColor: undefined } : item), "bg-clear");
+
+  return (
+    <>
+      <label
+        title="更换选中画板的底色（裁剪框内实时预览）"
+        className="flex items-center gap-1 pl-1.5 font-medium text-gray-200 has-disabled:opacity-45"
+      >
+        底色
+        <input
+          type="color"
+          className="size-6 enabled:cursor-pointer"
+          value={tools.remembered.toolbarBg}
+          disabled={disabled}
+          // The field reports no change for the colour that it shows already, which could then never be given.
+          onClick={({ currentTarget }) => paint(currentTarget.value)}
+          onChange={({ target }) => paint(target.value)}
+        />
+      </label>
+      <ToolButton title="清除底色：JPG 导出白底，PNG 导出透明" disabled={disabled} onClick={clear}>
+        无底色
+      </ToolButton>
+    </>
+  );
+}
+
+export function CutoutButton({ cutout: { capability, isBusy, run } }: { cutout: Cutout }) {
+  const title = capability?.available
+    ? `对选中画板的图片 AI 去背景（模型：${capability.modelId}·${capability.device}），结果回填画板，可撤销`
+    : "去背景模型不可用：请到「设置 → 智能功能 → 一键抠图」下载";
+  return (
+    <ToolButton title={title} disabled={isBusy} onClick={run}>
+      <svg aria-hidden viewBox="0 0 16 16" className="size-3.5">
+        <rect
+          x={1}
+          y={1}
+          width={14}
+          height={14}
+          rx={2}
+          strokeDasharray="2 2"
+          className="fill-none stroke-current"
+        />
+        <circle cx={8} cy={8} r={3.5} className="fill-current" />
+      </svg>
+      {isBusy ? "抠图中…" : "去背景"}
+    </ToolButton>
+  );
+}
+
+export function PointPickButton({ pick: { marks, isAvailable, toggle } }: { pick: PointPick }) {
+  const title = isAvailable
+    ? "进入点选模式：在画板上点击印花位置做记号（可标多张），标完点提示条里的「批量贴合」逐张自动贴合（本地 MobileSAM，需先在设置中下载模型）"
+    : "点选分割模型未下载：请到「设置 → 智能功能 → 印花点选分割」下载 MobileSAM 模型";
+  return (
+    <ToolButton title={title} aria-pressed={!!marks} disabled={!isAvailable} onClick={toggle}>
+      {marks ? "退出点选" : "点选印花"}
+    </ToolButton>
+  );
+}

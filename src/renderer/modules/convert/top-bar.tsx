@@ -1,0 +1,161 @@
+import { ClearButton, PathChip } from "@renderer/components/intake";
+import { StoreCategorySelect } from "@renderer/components/structure";
+import { PageTitle } from "@renderer/components/top-bar";
+import { Badge, Button } from "@renderer/components/ui";
+import { hasBleed } from "@shared/bleed";
+import type { ConvertSession, ConvertSizePreset } from "@shared/types";
+import { clsx } from "clsx";
+import { useState } from "react";
+import { BleedEditor, TargetChip } from "./bleed-editor";
+import { NumberField, PixelField } from "./number-field";
+import { startRefusal, usesPreset } from "./rules";
+import type { SessionBleed } from "./use-session-bleed";
+import type { Sources } from "./use-sources";
+import type { Target } from "./use-target-choice";
+
+interface ConvertTopBarProps {
+  session: ConvertSession | null;
+  starting: boolean;
+  target: Target;
+  sources: Sources;
+  bleed: SessionBleed;
+  onStart: () => void;
+}
+
+export function ConvertTopBar({ session, starting, target, sources, bleed, onStart }: ConvertTopBarProps) {
+  const [isBleedOpen, setBleedOpen] = useState(false);
+
+  return (
+    <header className="flex shrink-0 flex-col gap-1 border-b px-6 py-1.5">
+      <div className="flex min-h-9 flex-wrap items-center gap-x-3 gap-y-1">
+        <PageTitle>裁剪与尺寸</PageTitle>
+        <TargetFields target={target} disabled={starting} isLocked={!!session} />
+        <div className="flex min-w-0 grow basis-56 items-center justify-end gap-2">
+          {sources.folder && <PathChip path={sources.folder} prefix="来源" />}
+          {session ? (
+            <TargetChip
+              target={session.target}
+              bleed={bleed}
+              open={isBleedOpen}
+              onOpenChange={setBleedOpen}
+            />
+          ) : (
+            <StartButtons {...{ target, sources, starting, onStart }} />
+          )}
+        </div>
+      </div>
+      {session ? isBleedOpen && <BleedEditor bleed={bleed} /> : <Help />}
+    </header>
+  );
+}
+
+function TargetFields({
+  target,
+  disabled,
+  isLocked,
+}: {
+  target: Target;
+  disabled: boolean;
+  isLocked: boolean;
+}) {
+  const { choice } = target;
+  return (
+    <>
+      <fieldset
+        disabled={disabled || isLocked}
+        title={isLocked ? "已进入编辑，店铺/品类已锁定（退出编辑后可更换）" : undefined}
+      >
+        <StoreCategorySelect
+          storeId={choice.storeId}
+          categoryId={choice.categoryId}
+          storePlaceholder="选预设尺寸"
+          onStoreChange={target.setStore}
+          onCategoryChange={target.setCategory}
+        />
+      </fieldset>
+      <fieldset
+        disabled={disabled || isLocked}
+        title={isLocked ? "已进入编辑，尺寸已锁定（退出编辑后可更换）" : undefined}
+        // During a session the chip says the size too, and a small window has no room for both.
+        className={clsx("flex items-center gap-1 text-xs text-gray-500", isLocked && "max-xl:hidden")}
+      >
+        {usesPreset(choice) ? <PresetSize preset={choice.preset} /> : <CustomSize target={target} />}
+      </fieldset>
+    </>
+  );
+}
+
+function PresetSize({ preset }: { preset: ConvertSizePreset | null }) {
+  if (!preset) {
+    return (
+      <span className="text-warning" title="在 设置 → 图库结构 的品类详情中配置目标尺寸">
+        未配置预设
+      </span>
+    );
+  }
+  const look = { readOnly: true, title: "店铺×品类预设尺寸（只读）", className: "w-12 bg-sunken" };
+  return (
+    <>
+      <NumberField {...look} aria-label="宽" value={preset.width} />×
+      <NumberField {...look} aria-label="高" value={preset.height} />
+      <Badge tone="accent">预设</Badge>
+      {hasBleed(preset.bleed) && (
+        <Badge tone="info" title="该品类预设了出血/预留边，导出时自动外扩">
+          出血
+        </Badge>
+      )}
+    </>
+  );
+}
+
+function CustomSize({ target: { choice, setCustom } }: { target: Target }) {
+  const { width, height } = choice.custom;
+  return (
+    <>
+      <PixelField aria-label="宽" placeholder="宽" value={width} onChange={(width) => setCustom({ width })} />
+      ×
+      <PixelField
+        aria-label="高"
+        placeholder="高"
+        value={height}
+        onChange={(height) => setCustom({ height })}
+      />
+      px
+    </>
+  );
+}
+
+function StartButtons({ target, sources, starting, onStart }: Omit<ConvertTopBarProps, "session" | "bleed">) {
+  const refusal = startRefusal(target.choice, sources.items.length);
+  return (
+    <>
+      {sources.items.length > 0 && (
+        <ClearButton
+          title="清空待处理图片列表（回到空态）"
+          confirmMessage="确认清空待处理图片列表？暂存的图片副本将被删除（原始文件不受影响）。"
+          disabled={starting}
+          onClick={sources.clear}
+        />
+      )}
+      <Button
+        variant="primary"
+        title={refusal ?? undefined}
+        disabled={!!refusal || starting || sources.picker.busy}
+        onClick={onStart}
+      >
+        {starting ? "加载中…" : "进入编辑"}
+      </Button>
+    </>
+  );
+}
+
+function Help() {
+  const placeholder = (text: string) => <code className="mx-1 rounded bg-hover px-1">{text}</code>;
+  return (
+    <p className="text-2xs text-gray-500">
+      先选择「店铺」再选「品类」，将自动套用预设的目标画布尺寸，并在导出文件名模板中填入
+      {placeholder("{store}")}/{placeholder("{category}")}
+      ；两项都不选则需手动填写宽高。
+    </p>
+  );
+}

@@ -1,0 +1,75 @@
+// The images that wait to be put on boards, and the copies from which a session loads them.
+
+import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
+import { remoteUploadAll, type UploadSession } from "@renderer/lib/intake/remote-upload";
+import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
+import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { useRef, useState } from "react";
+
+export type Sources = ReturnType<typeof useSources>;
+
+/** `isInUse` from the start of a session to its end: the copies must then stay where they are. */
+export function useSources(isInUse: boolean) {
+  const [items, setItems] = useState<PreviewItem[]>([]);
+  const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
+  const [folder, setFolder] = useState("");
+  const { invalidateStageDir, releaseStageDir } = useStageDir();
+  const uploadSession = useRef<UploadSession | null>(null);
+  const isRemote = useIsPartnerMachine();
+
+  const picker = useImagePicker<PreviewItem>({
+    name: "裁剪与尺寸",
+    folderTitle: "选择要转换的图片文件夹",
+    toItem: ({ path, filename, sizeBytes }) => ({ path, filename, sizeBytes }),
+    setItems,
+    setSkipped,
+    scan: { isRemote, localScanWhenRemote: true },
+    blocked: () => (isInUse ? "正在进入编辑，请稍候" : null),
+    onScanned(scan) {
+      // A scan that began before the start may end after it.
+      if (!isInUse) releaseStageDir();
+      setFolder(scan.folder ?? "");
+      return undefined;
+    },
+  });
+
+  async function copyHere(): Promise<string> {
+    const { stageDir, staged } = await invoke("import:stage-files", {
+      filePaths: items.map(({ path }) => path),
+    });
+    if (staged.length === 0) throw new Error("图片拷贝失败，无法进入编辑");
+    releaseStageDir(stageDir);
+    return stageDir;
+  }
+
+  async function uploadToHost(): Promise<string> {
+    const { stageDir, failed } = await remoteUploadAll(items, uploadSession);
+    if (failed.length === 0) return stageDir;
+    const names = failed.slice(0, 3).join("、");
+    throw new Error(`${failed.length} 张图片上传失败（${names}），请检查网络后重试，已传部分自动续传`);
+  }
+
+  return {
+    items,
+    skipped,
+    setSkipped,
+    /** From which the list was loaded; empty for picked or dropped images. */
+    folder,
+    picker,
+    /** Answers the folder of the copies, on the machine that will hold the session. */
+    stage: isRemote ? uploadToHost : copyHere,
+    remove(path: string): void {
+      invalidateStageDir();
+      setItems((current) => current.filter((item) => item.path !== path));
+    },
+    clear(): void {
+      picker.invalidatePending();
+      releaseStageDir();
+      setItems([]);
+      setSkipped(null);
+      setFolder("");
+    },
+  };
+}
