@@ -1,0 +1,254 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join, parse } from "node:path";
+import { startApp } from "@kit/app";
+import { dragOnBoard, nextFrames, openBoards } from "@kit/board-page";
+import { makeImage, makeImages } from "@kit/images";
+import { layoutFaults } from "@kit/layout";
+import { makeLibrary } from "@kit/library";
+import { tempDir } from "@kit/temp";
+import type { BleedSpec, PixelSize } from "@shared/types";
+import type { Locator } from "playwright-core";
+import sharp, { type Sharp } from "sharp";
+import { expect, it, vi } from "vitest";
+
+// Some fifty steps each, in a large window that is drawn without a graphics card.
+vi.setConfig({ testTimeout: 180_000 });
+
+const SQUARE = { width: 1000, height: 1000 };
+const LARGE_WINDOW = { width: 2400, height: 1500 };
+/** The share of pixels in which two drawings of one picture may differ. A shift by two pixels gives more. */
+const NOISE = 0.02;
+
+it("exports what the boards show after they were moved, scaled, turned, flipped and cut", async () => {
+  const folder = tempDir();
+  for (const [seed, name] of ["moved", "scaled", "turned", "circle", "template"].entries()) {
+    await (await design(seed, name === "moved" ? { width: 1800, height: 1200 } : SQUARE)).toFile(
+      join(folder, `${name}.png`),
+    );
+  }
+  const lyingOnItsSide = await design(9, { width: 1500, height: 1000 });
+  await lyingOnItsSide
+    .withMetadata({ orientation: 6 })
+    .jpeg({ quality: 95 })
+    .toFile(join(folder, "photo.jpg"));
+  const { app, page, board, press, exportAll } = await openEditor(folder, SQUARE);
+  const untouched = await looksOf(board("turned"));
+
+  await dragOnBoard(board("moved"), [0.5, 0.5], [0.4, 0.7]);
+  for (const key of ["Shift+ArrowLeft", "ArrowUp"]) await page.keyboard.press(key);
+
+  await board("scaled").click();
+  await dragOnBoard(board("scaled"), [1, 1], [0.75, 0.75]);
+  await expect.poll(() => page.getByPlaceholder("%").inputValue()).toBe("75");
+  await dragOnBoard(board("scaled"), [0, 0.375], [0.9, 0.375]);
+
+  await board("turned").click();
+  await dragOnBoard(board("turned"), [0.5, 0, 0, -22], [0.9, 0.1]);
+  await press("⟲ 水平翻转");
+
+  await board("photo").click();
+  await press("↺");
+  await press("⟳ 垂直翻转");
+  await press("Contain");
+  await page.getByLabel("底色").fill("#2040ff");
+
+  await board("circle").click();
+  await press("+");
+  await press("形状");
+  await press("圆形");
+  await page.keyboard.press("Escape");
+
+  await board("template").click();
+  await press("形状");
+  await app.shell.answerDialog(await triangleTemplate());
+  await press("上传模板");
+  await page.getByRole("img", { name: "三角" }).waitFor();
+  await page.keyboard.press("Escape");
+
+  await page.keyboard.press("Control+a");
+  await press("重置");
+  await page.keyboard.press("Escape");
+  await expect.poll(async () => difference(await looksOf(board("turned")), untouched)).toBeLessThan(NOISE);
+  await page.keyboard.press("Control+z");
+
+  const files = await exportAll();
+  expect(files.size).toBe(6);
+  for (const [name, file] of files) {
+    await expect
+      .poll(async () => difference(await looksOf(board(name)), file), { message: name })
+      .toBeLessThan(NOISE);
+  }
+  expect(await difference(untouched, files.get("turned")!)).toBeGreaterThan(0.5);
+  expect(await keptShare(files.get("circle")!)).toBeCloseTo(Math.PI / 4, 2);
+  expect(await keptShare(files.get("template")!)).toBeCloseTo(0.32, 2);
+  expect(await keptShare(files.get("scaled")!)).toBeCloseTo(0.15 * 0.75, 2);
+});
+
+it("exports the bleed that the boards show, in each of its modes", async () => {
+  const folder = tempDir();
+  await (await design(1, { width: 1600, height: 1200 })).toFile(join(folder, "covering.png"));
+  await (await design(2, SQUARE)).toFile(join(folder, "askew.png"));
+  const bleed: BleedSpec = { top: 200, right: 80, bottom: 0, left: 150, mode: "mirror" };
+  const { page, board, press, exportAll } = await openEditor(folder, { width: 900, height: 1200 }, bleed);
+  await page.getByLabel("格式").selectOption("png");
+  await page.getByLabel("列数").selectOption("2");
+  await dragOnBoard(board("askew"), [0.5, 0.5], [0.6, 0.7]);
+  await press("↻");
+  await press("目标 900×1200 · 交付 1130×1400");
+
+  for (const mode of ["镜像", "拉伸", "纯色", null]) {
+    if (mode) await page.getByLabel("出血方式").selectOption({ label: mode });
+    else await page.getByRole("radio", { name: "成品" }).click();
+
+    const files = await exportAll();
+    expect(files.size).toBe(2);
+    for (const [name, file] of files) {
+      const size = mode ? { width: 1130, height: 1400 } : { width: 900, height: 1200 };
+      expect(await sharp(file).metadata()).toMatchObject(size);
+      await expect
+        .poll(async () => difference(await looksOf(board(name)), file), { message: `${name} ${mode}` })
+        .toBeLessThan(NOISE);
+    }
+  }
+});
+
+it("snaps to the frame, turns by right angles with Shift, and keeps its keys from behind a question", async () => {
+  const folder = tempDir();
+  await (await design(1, SQUARE)).toFile(join(folder, "only.png"));
+  const { page, board, press } = await openEditor(folder, SQUARE);
+  const only = board("only");
+  const untouched = await looksOf(only);
+  const showsLike = async (expected: Sharp) => {
+    await page.keyboard.press("Escape");
+    const picture = await expected.toBuffer();
+    await expect.poll(async () => difference(await looksOf(only), picture)).toBeLessThan(NOISE);
+  };
+
+  await dragOnBoard(only, [0.5, 0.5], [0.5, 0.5, 5, -5]);
+  await showsLike(sharp(untouched));
+
+  await only.click();
+  await page.keyboard.down("Shift");
+  await dragOnBoard(only, [0.5, 0, 0, -22], [1, 0.3]);
+  await page.keyboard.up("Shift");
+  await press("退出编辑");
+  for (const key of ["Control+z", "Shift+ArrowLeft"]) await page.keyboard.press(key);
+  await press("取消");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await showsLike(sharp(untouched).rotate(90));
+});
+
+it("fits the smallest window, and gives a canvas only to the boards near the view", async () => {
+  const folder = tempDir();
+  await makeImages(folder, 80);
+  const bleed: BleedSpec = { top: 50, right: 50, bottom: 50, left: 50, mode: "mirror" };
+  const { page, board } = await openEditor(folder, SQUARE, bleed, { width: 1024, height: 640 });
+  const toolbar = (await page.getByRole("region", { name: "画板工具" }).boundingBox())!;
+  expect(toolbar.height).toBeLessThan(4 * 28);
+  expect(await layoutFaults(page)).toEqual([]);
+
+  await board("design-0001").hover();
+  await page.mouse.wheel(0, 100_000);
+  await board("design-0080").locator("canvas").waitFor();
+
+  expect(await page.locator("canvas").count()).toBeLessThan(30);
+  const last = (await board("design-0080").boundingBox())!;
+  expect(last.y + last.height).toBeLessThan((await page.locator("main footer").boundingBox())!.y);
+});
+
+async function openEditor(folder: string, target: PixelSize, bleed?: BleedSpec, window = LARGE_WINDOW) {
+  const app = await startApp();
+  const { shops } = await makeLibrary(app);
+  await app.request("categories:update", { id: shops[0].category.id, ...target, bleed });
+  const page = await openBoards(app, folder, window);
+  await page.getByRole("radio", { name: "专家" }).click();
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const board = (name: string) => page.getByRole("figure", { name: `${name}.` });
+
+  /** The files by their names without extension. Afterwards no board is selected, so none shows handles. */
+  async function exportAll(): Promise<Map<string, Buffer>> {
+    const outputDir = tempDir();
+    await app.shell.answerDialog(outputDir);
+    await press("浏览…");
+    await page.getByTitle(outputDir).waitFor();
+    await press("全选");
+    await page.getByRole("button", { name: "处理图片" }).click();
+    await press("开始处理");
+    await page.getByText(`到 ${outputDir}`).waitFor();
+    await press("清空");
+
+    const files = new Map<string, Buffer>();
+    for (const name of await readdir(outputDir))
+      files.set(parse(name).name, await readFile(join(outputDir, name)));
+    return files;
+  }
+
+  return { app, page, board, press, exportAll };
+}
+
+/** A mosaic that is full blue throughout, so that the blue of a board tells where it is dimmed. */
+async function design(seed: number, size: PixelSize): Promise<Sharp> {
+  const mosaic = await makeImage(join(tempDir(), "mosaic.png"), { seed, ...size });
+  return sharp(await sharp(mosaic).linear([1, 1, 0], [0, 0, 255]).toBuffer());
+}
+
+async function triangleTemplate(): Promise<string> {
+  const path = join(tempDir(), "三角.png");
+  const outline = "M0 0H1000V1000H0Z M300 100L900 900H100Z";
+  const drawing = `<svg width="1000" height="1000"><path fill-rule="evenodd" d="${outline}"/></svg>`;
+  await sharp(Buffer.from(drawing)).toFile(path);
+  return path;
+}
+
+/** What the board's canvas promises: its deliver frame as a PNG, transparent where it is dimmed. */
+async function looksOf(board: Locator): Promise<Buffer> {
+  await board.locator("canvas").waitFor();
+  await nextFrames(board.page());
+  const dataUrl = await board.evaluate((card) => {
+    const canvas = card.querySelector("canvas")!;
+    const origin = canvas.getBoundingClientRect();
+    const { x, y, width, height } = card.querySelector(".checkerboard")!.getBoundingClientRect();
+    const copy = new OffscreenCanvas(Math.round(width), Math.round(height)).getContext("2d")!;
+    copy.drawImage(
+      canvas,
+      x - origin.x,
+      y - origin.y,
+      width,
+      height,
+      0,
+      0,
+      copy.canvas.width,
+      copy.canvas.height,
+    );
+
+    const pixels = copy.getImageData(0, 0, copy.canvas.width, copy.canvas.height);
+    for (let at = 0; at < pixels.data.length; at += 4)
+      if (pixels.data[at + 2]! < 198) pixels.data[at + 3] = 0;
+    const result = Object.assign(document.createElement("canvas"), {
+      width: pixels.width,
+      height: pixels.height,
+    });
+    result.getContext("2d")!.putImageData(pixels, 0, 0);
+    return result.toDataURL();
+  });
+  return Buffer.from(dataUrl.split(",")[1]!, "base64");
+}
+
+/** The share of pixels that differ plainly, at the size of the first picture and without its frame line. */
+async function difference(shown: Buffer, other: Buffer): Promise<number> {
+  const { width, height } = await sharp(shown).metadata();
+  const inner = { left: 2, top: 2, width: width - 4, height: height - 4 };
+  const onBlack = (picture: Buffer) =>
+    sharp(picture).resize(width, height, { fit: "fill" }).extract(inner).flatten().raw().toBuffer();
+  const [a, b] = await Promise.all([onBlack(shown), onBlack(other)]);
+
+  let differing = 0;
+  for (let at = 0; at < a.length; at += 3) {
+    if ([0, 1, 2].some((channel) => Math.abs(a[at + channel]! - b[at + channel]!) > 48)) differing++;
+  }
+  return differing / (inner.width * inner.height);
+}
+
+async function keptShare(file: Buffer): Promise<number> {
+  return (await sharp(file).stats()).channels[3]!.mean / 255;
+}
