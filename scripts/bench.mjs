@@ -4,7 +4,7 @@ import { readdirSync } from "node:fs";
 import { exitOnFailure, fromRoot } from "./lib/project.mjs";
 import { setUp } from "./lib/setup.mjs";
 
-await setUp({ browser: false });
+await setUp();
 const { runScript } = await import("./lib/run-script.mjs");
 
 const named = process.argv.slice(2).map((name) => `${name}.bench.ts`);
