@@ -1,3 +1,4 @@
+import { useKeepToastsAbove } from "@renderer/components/pinned-bar";
 import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
 import type { ImageListItem } from "@shared/types";
 import { X } from "lucide-react";
@@ -14,9 +15,11 @@ interface BatchToolbarProps {
 
 export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
   const isEmpty = ops.ids.length === 0;
+  const ref = useKeepToastsAbove<HTMLDivElement>();
 
   return (
     <div
+      ref={ref}
       role="toolbar"
       aria-label="批量操作"
       className="floating absolute inset-x-4 bottom-4 z-10 mx-auto flex w-fit animate-rise-in flex-wrap items-center justify-center gap-1.5 rounded-xl py-2 pr-2 pl-3"
@@ -94,5 +97,5 @@ function Action({ hint, ...props }: ButtonProps & { hint: string }) {
 }
 
 function Separator() {
-  return <span aria-hidden className="mx-0.5 h-4 w-px bg-gray-700" />;
+  return <span aria-hidden className="mx-0.5 hidden h-4 w-px bg-gray-700 @2xl:block" />;
 }

@@ -15,6 +15,7 @@ export function DetailPreview({ detail }: { detail: ImageDetail }) {
     <section>
       <button
         type="button"
+        aria-label="放大查看"
         title="点击放大查看"
         className="block w-full cursor-zoom-in! rounded-lg"
         onClick={() => setViewerOpen(true)}

@@ -33,7 +33,7 @@ export function ImageGrid({
   loading,
   resetScrollKey,
 }: ImageGridProps) {
-  const { scroller, gridStyle, start, end } = useVirtualGrid({
+  const { scroller, gridStyle, columns, start, end } = useVirtualGrid({
     count: items.length,
     columns: columnCount,
     rowHeightPx: CELL,
@@ -43,6 +43,11 @@ export function ImageGrid({
   const badges = useBadges(items);
 
   useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [scroller, resetScrollKey]);
+  // The detail column takes room from the grid, which would push the image just opened out of sight.
+  useLayoutEffect(() => {
+    const index = items.findIndex(({ id }) => id === currentId);
+    if (scroller.current && index >= 0) revealRow(scroller.current, Math.floor(index / columns));
+  }, [columns]);
 
   return (
     <>
@@ -69,6 +74,12 @@ export function ImageGrid({
       {loading && <LoadingPill />}
     </>
   );
+}
+
+/** Scrolls no further than it must. */
+function revealRow(scroller: HTMLElement, row: number): void {
+  const [top, bottom] = [row * (CELL + GAP), (row + 1) * (CELL + GAP)];
+  scroller.scrollTop = Math.min(top, Math.max(scroller.scrollTop, bottom - scroller.clientHeight));
 }
 
 function LoadingPill() {

@@ -32,7 +32,12 @@ function Crumb({ name, onJump }: { name: string; onJump?: () => void }) {
         /
       </span>
       {onJump ? (
-        <button type="button" title={name} className={`max-w-36 min-w-9 truncate ${LINK}`} onClick={onJump}>
+        <button
+          type="button"
+          title={name}
+          className={`max-w-36 min-w-9 shrink-3 truncate ${LINK}`}
+          onClick={onJump}
+        >
           {name}
         </button>
       ) : (

@@ -1,0 +1,34 @@
+import { installFakeApi, toastsShown } from "@kit/fake-api";
+import { act, renderHook } from "@testing-library/react";
+import { expect, it, vi } from "vitest";
+import { useMetaCsvImport } from "./use-meta-csv-import";
+
+const DOG_IN_GBK = Uint8Array.of(0xb9, 0xb7);
+
+async function importCsv(...parts: BlobPart[]) {
+  const api = installFakeApi({
+    "images:import-meta-csv": () => ({ updated: 1, unchanged: 0, notFound: ["B"] }),
+    "images:list": () => ({ items: [], total: 0 }),
+    "labels:counts": () => [],
+  });
+  vi.spyOn(console, "warn").mockReturnValue();
+  const { result } = renderHook(useMetaCsvImport);
+  await act(() => result.current.handleMetaCsv(new File(parts, "meta.csv")));
+  return api.sent("images:import-meta-csv");
+}
+
+it.each([
+  ["UTF-8", "狗"],
+  ["GBK", DOG_IN_GBK],
+])("reads a table in %s, and says what did not match", async (_, title) => {
+  expect(await importCsv("filename,title\nA.png,", title, "\nB,x\n,y")).toEqual([
+    { A: { title: "狗" }, B: { title: "x" } },
+  ]);
+  expect(toastsShown()).toEqual([
+    "success: 元信息补充完成：更新 1 张，无变化 0 张，未匹配 1 张（详见终端日志）；CSV 警告 1 条",
+  ]);
+});
+
+it("sends nothing for a table without rows", async () => {
+  expect([await importCsv("filename,title\n"), toastsShown()]).toEqual([[], ["error: CSV 无有效数据行"]]);
+});

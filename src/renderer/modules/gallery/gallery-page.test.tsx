@@ -1,0 +1,349 @@
+import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { holdReplies } from "@kit/held-replies";
+import { testLabel } from "@kit/labels";
+import { useImportWorkbench } from "@renderer/modules/import";
+import { useActivePageStore } from "@renderer/stores/active-page-store";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import { newRunningTask } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
+import { act, fireEvent, render, screen, within } from "@testing-library/react";
+import { Profiler } from "react";
+import { describe, expect, it, vi } from "vitest";
+import { GalleryPage } from "./gallery-page";
+import { refreshGallery, useGalleryStore } from "./store/gallery-store";
+
+const GROUP = { storeId: 1, categoryId: 2, groupId: 3 };
+
+describe("the levels", () => {
+  it("does not pass a failed load off as an empty library, nor show one store's cards under another", async () => {
+    const api = await openPage({ "stores:list": refuse }, {});
+    screen.getByText("图库数据加载失败");
+    api.handlers["stores:list"] = () => [entity(1, "甲店"), entity(9, "乙店")];
+    await press("重试");
+    await press("甲店");
+    button("T恤");
+
+    api.handlers["categories:list"] = holdReplies().handler;
+    await act(async () => useGalleryStore.getState().setNav({ storeId: 9 }));
+
+    expect(screen.queryByText(/T恤|尚无品类/)).toBeNull();
+  });
+
+  it("loads again after an import, but does not redraw while one runs", async () => {
+    const onRender = vi.fn();
+    const api = await openPage({}, {}, onRender);
+    const task = newRunningTask("a", "dedupe", 0);
+    onRender.mockClear();
+
+    await act(async () => useTaskStore.setState({ tasks: { a: task } }));
+    await act(async () => api.emit("task:finished", { taskId: "a", type: "dedupe" }));
+    expect(onRender).not.toHaveBeenCalled();
+
+    await act(async () => api.emit("task:finished", { taskId: "b", type: "import" }));
+    expect([api.sent("stores:list").length, api.sent("images:list").length]).toEqual([2, 2]);
+  });
+});
+
+it("steps back with each Escape: dialog, search by picture, open image, selection, filters", async () => {
+  await openPage();
+  await press("未打标");
+  await press("A_1");
+  await press("以图搜图");
+  await select("A_2");
+  await press("复用到…");
+  const open = () =>
+    [
+      screen.queryByRole("dialog"),
+      screen.queryByText("点击选图 / 拖拽图片"),
+      screen.queryByLabelText("图片详情"),
+      screen.queryByText("已选 1 张"),
+      screen.queryByText("清除全部"),
+    ].map((element) => (element ? "x" : "-"));
+
+  for (const expected of ["-xxxx", "--xxx", "---xx", "----x", "-----"]) {
+    await key(document.body, "Escape");
+    expect(open().join("")).toBe(expected);
+  }
+});
+
+it("shows a self-check's badge on the pictures that need one, from one request", async () => {
+  const badge = { conclusion: "high", coverage: "full", review: "unreviewed" };
+  const api = await openPage({
+    "infringement:badges": () => ({
+      h1: { ...badge, exportGroup: "reject" },
+      h2: { ...badge, exportGroup: "ready" },
+    }),
+  });
+
+  await vi.waitFor(() => screen.getByText("不建议上架"), { timeout: 20_000 });
+  await act(refreshGallery);
+
+  expect(screen.getAllByTitle(/^侵权自检/).map(({ title }) => title)).toEqual([
+    "侵权自检：高风险 · 本地 + 云端 · 待人工确认",
+  ]);
+  expect(api.sent("infringement:badges")).toEqual([{ shas: ["h1", "h2", "h3", "h4"] }]);
+});
+
+describe("the detail column", () => {
+  it("shows the image clicked last, whichever answer comes last", async () => {
+    const details = holdReplies();
+    await openPage({ "images:detail": details.handler });
+    await press("A_1");
+    await press("A_2");
+
+    await details.answer(1, image(2));
+    await details.answer(0, image(1));
+
+    expect(column().getByRole("heading", { level: 2 }).textContent).toBe("A_2");
+  });
+
+  it("saves one changed field once, and nothing after Escape or for blanks alone", async () => {
+    const api = await openPage({ "images:update-meta": () => {} });
+    await press("A_1");
+
+    for (const [text, end] of [
+      ["不要", "Escape"],
+      [" 标题 1 ", "Enter"],
+      [" 新 ", "Enter"],
+      ["", "Enter"],
+    ] as const) {
+      const field = await typeTitle(text);
+      fireEvent.keyDown(field, { key: end });
+      await act(async () => fireEvent.blur(field));
+    }
+
+    expect(api.sent("images:update-meta")).toEqual([
+      { ids: [1], title: "新" },
+      { ids: [1], title: null },
+    ]);
+  });
+
+  it("keeps a text whose save was refused for its own image, even after another was opened", async () => {
+    const saves = holdReplies();
+    const api = await openPage({ "images:update-meta": saves.handler });
+    await press("A_3");
+    fireEvent.blur(await typeTitle("很长的标题"));
+    await press("A_2");
+    await saves.answer(0, new Error("有长任务执行中"));
+    expect(column().getByTitle("点击编辑标题").textContent).toBe("标题 2");
+
+    await press("A_3");
+    await key(column().getByDisplayValue("很长的标题"), "Enter");
+    await saves.answer(1, undefined);
+
+    expect(api.sent("images:update-meta")).toEqual(Array(2).fill({ ids: [3], title: "很长的标题" }));
+    expect(column().queryByDisplayValue("很长的标题")).toBeNull();
+  });
+
+  it("tells the labeller when one of its labels is removed", async () => {
+    const labels = [
+      { labelId: 7, name: "狗", source: "ai" },
+      { labelId: 8, name: "猫", source: "manual" },
+    ];
+    const api = await openPage({
+      "images:detail": () => ({ ...image(1), labels }),
+      "labels:remove-images": () => 1,
+    });
+    await press("A_1");
+
+    for (const name of ["狗", "猫"]) {
+      await press(`移除标签 ${name}`);
+      await confirm("移除");
+    }
+
+    expect(api.sent("labels:remove-images")).toEqual([
+      { ids: [1], labelIds: [7], feedback: "negative" },
+      { ids: [1], labelIds: [8] },
+    ]);
+  });
+
+  it("stays open and says so when the file could not be moved to the trash", async () => {
+    await openPage({ "images:delete": () => ({ deleted: 0, skipped: [1] }) });
+    await press("A_1");
+    await press("删除");
+    await confirm("删除");
+
+    screen.getByLabelText("图片详情");
+    expect(toastsShown()).toEqual([expect.stringMatching(/^error: 图片未删除/)]);
+  });
+});
+
+describe("the select mode", () => {
+  it.each([
+    [{ deleted: 2, skipped: [] }, ["success: 已删除 2"], false],
+    [{ deleted: 1, skipped: [2] }, ["success: 已删除 1", "error: 1 张图片未删除"], false],
+    [{ deleted: 0, skipped: [1, 2] }, ["error: 2 张图片未删除"], true],
+    [{ deleted: 0, skipped: [] }, ["error: 没有删除任何图片"], true],
+  ])("reports the deletion %j as it went", async (outcome, toasts, staysOn) => {
+    await openPage({ "images:delete": () => outcome });
+    await select("A_1", "A_2");
+    await press("删除");
+    await confirm("删除 2 张");
+
+    expect(toastsShown()).toEqual(toasts.map((start) => expect.stringContaining(start)));
+    expect(screen.queryByRole("toolbar") !== null).toBe(staysOn);
+  });
+
+  it("reuses the images that pass, and the doubtful ones only on a tick given for this target", async () => {
+    const items = ["warn", "block", "allow"].map((verdict, index) => ({ imageId: index + 1, verdict }));
+    const api = await openPage({
+      "groups:list": () => [entity(3, "小狗"), entity(4, "小猫")],
+      "placements:precheck": () => ({ items }),
+      "placements:reuse": () => ({ created: 2, skipped: 0, codes: ["B_1", "B_2"] }),
+    });
+    await select("A_1", "A_2", "A_3");
+    await press("复用到…");
+    const choose = (level: number, value: number) =>
+      act(async () =>
+        fireEvent.change(screen.getAllByRole("combobox")[level]!, { target: { value: `${value}` } }),
+      );
+    for (const level of [0, 1, 2]) await choose(level, level + 1);
+
+    fireEvent.click(screen.getByRole("checkbox"));
+    await choose(2, 4);
+    button("确认复用（1 张）");
+    fireEvent.click(screen.getByRole("checkbox"));
+    await press("确认复用（2 张）");
+
+    expect(api.sent("placements:reuse")).toEqual([{ imageIds: [3, 1], ...GROUP, groupId: 4 }]);
+    expect(toastsShown()).toEqual(["success: 已复用 2 张（货号 B_1 … 共 2 个）"]);
+    screen.getByText("已选 3 张");
+  });
+});
+
+describe("search by picture", () => {
+  const hits = { items: [4, 1, 3].map((id) => ({ ...image(id), similarity: 0.9 })), scoped: 4 };
+
+  it("takes a Shift range over the hits, and drops those that are deleted", async () => {
+    const api = await openPage({
+      "images:search-by-image": () => hits,
+      "images:delete": () => ({ deleted: 2, skipped: [] }),
+    });
+    await searchByPicture();
+    await select("A_1");
+    fireEvent.click(button("A_4"), { shiftKey: true });
+    await press("删除");
+    await confirm("删除 2 张");
+
+    expect(api.sent("images:delete")).toEqual([{ ids: [1, 4] }]);
+    expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_3")]);
+  });
+
+  it("drops an answer that arrives after the user has gone elsewhere", async () => {
+    const searches = holdReplies();
+    await openPage({ "images:search-by-image": searches.handler });
+    await searchByPicture();
+    await press("T恤");
+    await searches.answer(0, hits);
+
+    expect([screen.queryByText("退出搜图"), toastsShown()]).toEqual([null, []]);
+  });
+});
+
+describe("on a partner machine", () => {
+  it("forgets what was open and ticked, offers no labels to filter by, and refuses drops", async () => {
+    const api = await openPage({ "images:search-by-image": () => ({ items: [], scoped: 0 }) });
+    await press("A_1");
+    await select("A_2");
+
+    await connectToHost();
+    expect([
+      screen.queryByLabelText("图片详情"),
+      screen.queryByRole("toolbar"),
+      screen.queryByText("标签"),
+    ]).toEqual([null, null, null]);
+    dropOn(screen.getByText("全部店铺"));
+    expect([useImportWorkbench.getState().open, toastsShown().length]).toEqual([false, 1]);
+
+    for (const name of ["甲店", "T恤", "未打标"]) await press(name);
+    await searchByPicture();
+    expect(api.sent("images:search-by-image")).toEqual([
+      { filePath: "a.png", storeId: 1, categoryId: 2, limit: 120, minSimilarity: 0.2 },
+    ]);
+  });
+
+  it.each([
+    [{ downloaded: 1, failed: ["b"] }, "success: 已导出 1 张（1 张从主机取回失败） 到：/out"],
+    [{ downloaded: 0, failed: ["a", "b"] }, "error: 导出失败（2 张从主机取回失败）"],
+  ])("exports on the host and fetches the copies: %j", async (download, toast) => {
+    const api = await openPage({
+      "settings:get": () => ({ lastGalleryExportDir: "/last" }),
+      "dialog:pick-folder": ({ defaultPath }) => defaultPath === "/last" && "/out",
+      "images:export": ({ outputDir }) =>
+        outputDir === "" && { exported: 2, notFound: [], paths: ["a", "b"] },
+      "remote:download-files": () => download,
+      "settings:set": () => {},
+    });
+    await connectToHost();
+    for (const name of ["甲店", "T恤", "小狗"]) await press(name);
+    await select("A_1", "A_2");
+    await press("导出所选");
+
+    expect(api.sent("remote:download-files")).toEqual([{ paths: ["a", "b"], destDir: "/out" }]);
+    expect([api.sent("settings:set"), toastsShown()]).toEqual([[{ lastGalleryExportDir: "/out" }], [toast]]);
+  });
+});
+
+async function openPage(handlers: FakeHandlers = {}, nav: object = GROUP, onRender = () => {}) {
+  const api = installFakeApi({
+    "stores:list": () => [entity(1, "甲店")],
+    "categories:list": () => [entity(2, "T恤")],
+    "groups:list": () => [entity(3, "小狗")],
+    "labels:list": () => [testLabel({ id: 7, name: "狗" })],
+    "labels:counts": () => [],
+    "images:list": () => ({ items: [1, 2, 3, 4].map(image), total: 4 }),
+    "images:detail": ({ id }) => image(id),
+    "infringement:badges": () => ({}),
+    "fs:read-data-uri": () => "data:,",
+    "remote:invoke": ({ channel, args }) => Reflect.apply(window.api.invoke, undefined, [channel, ...args]),
+    ...handlers,
+  });
+  useActivePageStore.setState({ activeRoute: "gallery" });
+  useGalleryStore.setState((state) => ({ nav: { ...state.nav, ...nav } }));
+  await act(async () =>
+    render(
+      <Profiler id="gallery" onRender={onRender}>
+        <GalleryPage />
+      </Profiler>,
+    ),
+  );
+  return api;
+}
+
+const entity = (id: number, name: string) => ({ id, name, code: "X", remark: null, imageCount: 4 });
+
+/** Serves as a grid's item and as a detail. */
+function image(id: number) {
+  const lists = { labels: [], placements: [], changeLogs: [] };
+  return { id, name: `A_${id}`, fileHash: `h${id}`, title: `标题 ${id}`, format: "png", ...lists };
+}
+
+const refuse = () => Promise.reject(new Error("不行"));
+const column = () => within(screen.getByLabelText("图片详情"));
+const button = (name: string) => screen.getByRole("button", { name });
+const press = (name: string) => act(async () => fireEvent.click(button(name)));
+const confirm = (name: string) =>
+  act(async () => fireEvent.click(within(screen.getByRole("dialog")).getByRole("button", { name })));
+const key = (target: Element, key: string) => act(async () => fireEvent.keyDown(target, { key }));
+const connectToHost = () => act(async () => useRemoteStore.setState({ status: remoteStatus("remote") }));
+
+async function select(...codes: string[]): Promise<void> {
+  for (const name of ["整理图片", ...codes]) await press(name);
+}
+
+async function typeTitle(value: string): Promise<HTMLElement> {
+  await act(async () => fireEvent.click(column().getByTitle("点击编辑标题")));
+  const field = column().getByLabelText("标题");
+  fireEvent.change(field, { target: { value } });
+  return field;
+}
+
+function dropOn(target: Element): void {
+  fireEvent.drop(target, { dataTransfer: { types: ["Files"], files: [new File([], "a.png")] } });
+}
+
+async function searchByPicture(): Promise<void> {
+  await press("以图搜图");
+  dropOn(screen.getByText("点击选图 / 拖拽图片"));
+  await press("搜图");
+}

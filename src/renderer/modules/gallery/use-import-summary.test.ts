@@ -1,0 +1,35 @@
+import { installFakeApi } from "@kit/fake-api";
+import { newRunningTask } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
+import type { TaskStatus } from "@shared/types";
+import { act, renderHook } from "@testing-library/react";
+import { expect, it } from "vitest";
+import { getLastImportSummary, useGalleryImportSummary } from "./use-import-summary";
+
+function report(taskId: string, status: TaskStatus, type = "import"): Promise<void> {
+  return act(async () =>
+    useTaskStore.setState(({ tasks, results }) => ({
+      tasks: { ...tasks, [taskId]: { ...newRunningTask(taskId, type, 0), status } },
+      results: status === "finished" ? { ...results, [taskId]: `of ${taskId}` } : results,
+    })),
+  );
+}
+
+it("opens the summary once, and only of an import that was seen running", async () => {
+  const api = installFakeApi({ "images:list": () => ({ items: [], total: 0 }), "labels:counts": () => [] });
+  await report("early", "running");
+  const { result } = renderHook(useGalleryImportSummary);
+
+  await report("old", "finished");
+  await report("other", "running", "sync");
+  await report("other", "finished", "sync");
+  expect([result.current.summaryModal, getLastImportSummary()]).toEqual([null, "of old"]);
+
+  await report("early", "finished");
+  expect(result.current.summaryModal).toBe("of early");
+
+  act(() => result.current.setSummaryModal(null));
+  await report("bad", "running");
+  await report("bad", "failed");
+  expect([result.current.summaryModal, api.sent("images:list").length]).toEqual([null, 1]);
+});
