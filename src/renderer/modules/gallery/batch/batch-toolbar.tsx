@@ -22,7 +22,7 @@ export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
       ref={ref}
       role="toolbar"
       aria-label="批量操作"
-      className="floating absolute inset-x-4 bottom-4 z-10 mx-auto flex w-fit animate-rise-in flex-wrap items-center justify-center gap-1.5 rounded-xl py-2 pr-2 pl-3"
+      className="floating absolute inset-x-4 bottom-4 z-10 mx-auto flex w-fit max-w-84 animate-rise-in flex-wrap items-center justify-center gap-1.5 rounded-xl py-2 pr-2 pl-3 @xl:max-w-none"
     >
       <span className="text-xs font-medium text-accent tabular-nums">已选 {ops.ids.length} 张</span>
       <SelectAll pageItems={pageItems} selection={selection} />
