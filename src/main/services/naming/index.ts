@@ -1,7 +1,7 @@
 import { SEQ_DIGITS } from "@shared/constants";
 import type { ParsedName } from "@shared/types";
 
-const ITEM_CODE = new RegExp(`^([A-Z]{1,3})_([A-Z]{1,3})(?:_([A-Z][A-Z0-9]*))?_([0-9]{${SEQ_DIGITS}})$`);
+const ITEM_CODE = new RegExp(`^([A-Z]{1,3})_([A-Z]{1,3})(?:_([A-Z0-9]+))?_([0-9]{${SEQ_DIGITS}})$`);
 
 export interface ItemCodeParts extends Omit<ParsedName, "groupCode"> {
   /** The empty text counts as no code. */
