@@ -35,6 +35,10 @@ it("stores and announces nothing of a patch that is refused", async () => {
   expect([await request("settings:get"), sentChannels()]).toEqual([before, []]);
 });
 
+it("takes no relative path for the library", async () => {
+  await expect(request("settings:set", { libraryRoot: "图库" })).rejects.toThrow("必须是绝对路径");
+});
+
 it("loads the chosen provider, tells the pages what it can do, and rebuilds stale vectors", async () => {
   openTestDb({ images: [{ id: 1 }] });
   await useTinyModel();

@@ -2,14 +2,24 @@ import { DEFAULT_LAN_PORT } from "@shared/api";
 import { DEFAULT_EMBEDDING_MODEL_ID, DEFAULT_THRESHOLDS, SETTING_KEYS } from "@shared/constants";
 import type { AppSettings, EmbeddingProviderType, SuperResProviderType } from "@shared/types";
 import { moderationRecord, providerMap } from "./credentials";
-import { credentials, decimal, flag, integer, oneOf, type StoredForm, text, toNumber } from "./stored-forms";
+import {
+  absolutePathOrNone,
+  credentials,
+  decimal,
+  flag,
+  integer,
+  oneOf,
+  type StoredForm,
+  text,
+  toNumber,
+} from "./stored-forms";
 
 type FieldName = keyof AppSettings;
 type Field<Value> = Pick<StoredForm<Value>, "read"> & Partial<StoredForm<Value>>;
 
 /** Every setting with its limits and its default, in the order in which a patch is checked and written. */
 const FIELDS: { [Name in FieldName]: Field<AppSettings[Name]> } = {
-  libraryRoot: text(""),
+  libraryRoot: absolutePathOrNone,
   thresholdHard: decimal(0, 1, DEFAULT_THRESHOLDS.hard),
   thresholdGray: decimal(0, 1, DEFAULT_THRESHOLDS.gray),
   topK: integer(1, 1000, DEFAULT_THRESHOLDS.topK),

@@ -88,7 +88,7 @@ describe("a patch", () => {
   it("stores exactly the writable fields that it carries", () => {
     openWith();
     const values = {
-      libraryRoot: " /图库 ",
+      libraryRoot: "/图库 ",
       thresholdHard: 0.9,
       thresholdGray: 0.95,
       serverModeEnabled: true,
@@ -103,7 +103,7 @@ describe("a patch", () => {
 
     expect(settingsService.update(patch)).toEqual({ ...DEFAULT_SETTINGS, ...values, topK: 20 });
     expect(storedRows()).toEqual({
-      library_root: " /图库 ",
+      library_root: "/图库 ",
       threshold_hard: "0.9",
       threshold_gray: "0.95",
       top_k: "20",

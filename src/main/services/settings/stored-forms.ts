@@ -1,5 +1,6 @@
 // How each kind of setting is read from its row, and checked and turned into row text.
 
+import { isAbsolute } from "node:path";
 import { isRecord } from "@main/lib/is-record";
 import { AppError } from "@shared/errors";
 import type { CredentialForm } from "./credentials";
@@ -21,6 +22,16 @@ export function text<Value extends string = string>(fallback: NoInfer<Value>): S
     },
   };
 }
+
+/** A relative path would name another folder whenever the application is started from somewhere else. */
+export const absolutePathOrNone: StoredForm<string> = {
+  ...text(""),
+  write(value, name) {
+    const path = text("").write(value, name);
+    if (path !== "" && !isAbsolute(path)) throw refusal(name, "绝对路径", value);
+    return path;
+  },
+};
 
 export function oneOf<Word extends string>(words: readonly Word[], fallback: Word): StoredForm<Word> {
   return {
