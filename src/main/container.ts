@@ -31,6 +31,7 @@ import { stopModelThreads } from "./services/onnx";
 import { removeBgService } from "./services/removebg";
 import { segmentService } from "./services/segment";
 import { superResService } from "./services/superres";
+import { settleSwapAtStart } from "./services/swap";
 import { taskManager, wireTaskEvents } from "./services/task";
 
 type Step = () => unknown;
@@ -68,6 +69,7 @@ const START_UP: Step[] = [
   () => startTempSweeper((maxIdleMs) => convertService.sweepStaleSessions(maxIdleMs)),
   openDatabase,
   recallHostCopy,
+  settleSwapAtStart,
   migrateCovers,
   purgeRemoveBgLeftovers,
   loadModels,

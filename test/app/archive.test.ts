@@ -79,16 +79,8 @@ it("keeps a design's code and bytes from its import through reuse, deletion and 
   expect(await takeInventory(app)).toMatchObject({ ...IN_ORDER, thumbsRepaired: 0 });
 });
 
-it.each([
-  {
-    moment: "between a record and its thumbnail",
-    faults: { pauseAt: "A_T_DOG_000004.webp" },
-    withoutRecord: 0,
-  },
-  { moment: "between a file and its record", faults: { crashAt: "A_T_DOG_000004.png" }, withoutRecord: 1 },
-])("loses and doubles nothing when an import is killed $moment", async ({ faults, withoutRecord }) => {
-  const disk = faultyDisk(faults);
-  const killed = await startApp({ env: disk.env });
+it("goes on after the reserved numbers when a killed import is repeated", async () => {
+  const killed = await startApp({ env: faultyDisk({ crashAt: "A_T_DOG_000004.png" }).env });
   const {
     root,
     shops: [shop],
@@ -96,46 +88,22 @@ it.each([
   const folder = tempDir();
   const sources = await makeImages(folder, 30);
   await killed.request("import:run", { folder, ...shop.target });
-  await (faults.pauseAt ? disk.paused().then(() => killed.kill()) : killed.exited);
-
-  const app = await startApp({ userData: killed.userData });
-  expect(await app.request("tasks:startup-interrupted")).toMatchObject([{ type: "import" }]);
-  const report = await takeInventory(app);
-  expect(report).toMatchObject({ ...IN_ORDER, unregistered: { length: withoutRecord } });
-  expect(await register(app, report)).toMatchObject({ registered: withoutRecord, renamed: [] });
-  expect(await importFolder(app, folder, shop)).toMatchObject({
-    skippedDuplicate: 4,
-    imported: 26,
-    failed: [],
-  });
-
-  // The killed run had reserved the numbers up to 30.
-  const names = sources.map(
-    (_, index) => `A_T_DOG_${String(index < 4 ? index + 1 : index + 27).padStart(6, "0")}`,
-  );
-  expect((await listImages(app, shop.target)).map(({ name }) => name)).toEqual(names);
-  expect(designsIn(root)).toEqual(
-    Object.fromEntries(
-      sources.map((source, index) => [`A/T/小狗/${names[index]}.png`, readFileSync(source)]),
-    ),
-  );
-  expect(await takeInventory(app)).toMatchObject({ ...IN_ORDER, thumbsRepaired: 0 });
-});
-
-it("never registers the file that a kill left without a record once its design has been imported again", async () => {
-  const killed = await startApp({ env: faultyDisk({ crashAt: "A_T_DOG_000001.png" }).env });
-  const [shop] = (await makeLibrary(killed)).shops;
-  const folder = tempDir();
-  await makeImages(folder, 1);
-  await killed.request("import:run", { folder, ...shop.target });
   await killed.exited;
 
   const app = await startApp({ userData: killed.userData });
-  await importFolder(app, folder, shop);
-
-  expect(await register(app, await takeInventory(app))).toMatchObject({
-    registered: 0,
-    failed: [{ error: "文件已入库（哈希重复）" }],
+  expect(await app.request("tasks:startup-interrupted")).toMatchObject([{ type: "import" }]);
+  expect(await importFolder(app, folder, shop)).toMatchObject({
+    skippedDuplicate: 3,
+    imported: 27,
+    failed: [],
   });
-  expect(await listImages(app, shop.target)).toMatchObject([{ name: "A_T_DOG_000002" }]);
+
+  const names = sources.map(
+    (_, index) => `A_T_DOG_${String(index < 3 ? index + 1 : index + 28).padStart(6, "0")}`,
+  );
+  expect((await listImages(app, shop.target)).map(({ name }) => name)).toEqual(names);
+  expect(designsIn(join(root, "A/T/小狗"))).toEqual(
+    Object.fromEntries(sources.map((source, index) => [`${names[index]}.png`, readFileSync(source)])),
+  );
+  expect(await takeInventory(app)).toMatchObject({ ...IN_ORDER, thumbsRepaired: 0 });
 });

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DB_FILE_NAME, type DbService, dbService } from "@main/services/db";
 import { settingsService } from "@main/services/settings";
@@ -38,10 +38,12 @@ export function rowsOf<R = Row>(db: DbService, table: string): R[] {
   return db.connection.prepare<[], R>(`SELECT * FROM ${table} ORDER BY rowid`).all();
 }
 
-/** Makes an empty folder the library root. It opens the database if the test has not done so yet. */
+/** Chooses an empty folder as the library root. It opens the database if the test has not done so yet. */
 export function useLibraryRoot(): string {
   openTestDb();
-  return settingsService.update({ libraryRoot: tempDir() }).libraryRoot;
+  const { libraryRoot } = settingsService.update({ libraryRoot: tempDir() });
+  mkdirSync(join(libraryRoot, "_thumbnails"));
+  return libraryRoot;
 }
 
 /** The migrations run once per test file; the other tests start from a copy of the result. */

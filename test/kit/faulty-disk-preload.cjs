@@ -4,7 +4,7 @@ const fs = require("node:fs");
 const { syncBuiltinESMExports } = require("node:module");
 const { setTimeout: sleep } = require("node:timers/promises");
 
-const { unreadable, fullAtBytes, pauseAt, crashAt, pauseFile, resumeFile } = JSON.parse(
+const { unreadable, fullAtBytes, pauseAt, crashAt, crashAtStep, pauseFile, resumeFile } = JSON.parse(
   process.env.DISK_FAULTS,
 );
 const { openSync, renameSync, writeFileSync } = fs;
@@ -37,5 +37,26 @@ fs.renameSync = (source, target) => {
   renameSync(source, target);
   if (isAt(target, crashAt)) process.kill(process.pid, "SIGKILL");
 };
+
+let steps = 0;
+const CHANGES = [
+  [fs, ["renameSync", "unlinkSync", "writeFileSync"]],
+  [fs.promises, ["copyFile", "rename", "rm", "rmdir", "writeFile"]],
+];
+for (const [owner, names] of crashAtStep ? CHANGES : []) {
+  for (const name of names) {
+    const change = owner[name];
+    owner[name] = (...args) => {
+      const isBelow = args.some((path) => typeof path === "string" && path.startsWith(crashAtStep.below));
+      const isIdle = /^(unlink|rm)/.test(name) && !fs.existsSync(args[0]);
+      if (isBelow && !isIdle && ++steps === crashAtStep.step) process.kill(process.pid, "SIGKILL");
+      const result = change(...args);
+      // Between a move and the commit of its record there is no other change to stop at.
+      if (isBelow && name === "renameSync" && ++steps === crashAtStep.step)
+        process.kill(process.pid, "SIGKILL");
+      return result;
+    };
+  }
+}
 
 syncBuiltinESMExports();

@@ -16,6 +16,8 @@ export interface DiskFaults {
   pauseAt?: string;
   /** The process is killed as soon as a file has been moved here. */
   crashAt?: string;
+  /** The process is killed at the nth step below this folder: before each change to a file, and after each move. */
+  crashAtStep?: { step: number; below: string };
 }
 
 /** Gives an application a disk that fails at exact points: `startApp({ env: disk.env })`. */

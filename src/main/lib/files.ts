@@ -4,6 +4,10 @@ import { access, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorCode } from "@shared/errors";
 
+const TEMP_NAME = /^\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
+/** How the temporary names of this process begin. */
+const RUN_MARK = `.${randomUUID().slice(0, 8)}`;
+
 /** Links are followed, so a dangling one does not exist. */
 export function pathExists(path: string): Promise<boolean> {
   return access(path).then(
@@ -69,5 +73,14 @@ export function writeFileAtomicallySync(path: string, content: string | Uint8Arr
 
 /** A rename is atomic only within one disk. The leading dot keeps a leftover out of the inventory. */
 export function tempPathBeside(path: string): string {
-  return join(dirname(path), `.${randomUUID()}.tmp`);
+  return join(dirname(path), `${RUN_MARK}${randomUUID().slice(8)}.tmp`);
+}
+
+export function isTempName(filename: string): boolean {
+  return TEMP_NAME.test(filename);
+}
+
+/** A temporary file that nobody is writing any more. */
+export function isLeftFromEarlierRun(filename: string): boolean {
+  return isTempName(filename) && !filename.startsWith(RUN_MARK);
 }

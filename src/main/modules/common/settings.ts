@@ -1,9 +1,9 @@
 import { ipcEvents } from "@main/ipc";
-import { pathExists } from "@main/lib/files";
 import { autoRebuildIfStale } from "@main/modules/embedding";
 import { applyServerModeSettings } from "@main/server-host";
 import { announceCapabilities } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
+import { isRootPresent, markChosenRoot } from "@main/services/library";
 import { describeError, logError } from "@main/services/logger";
 import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
@@ -30,6 +30,11 @@ const SUPERRES_FIELDS = [
 
 /** In the order in which they run. */
 const SIDE_EFFECTS: readonly SideEffect[] = [
+  {
+    fields: ["libraryRoot"],
+    apply: () => markChosenRoot(settingsService.getAll().libraryRoot),
+    failure: "初始化图库文件夹失败",
+  },
   { fields: EMBEDDING_FIELDS, apply: () => embeddingService.reload(), failure: "重载模型失败" },
   { fields: SUPERRES_FIELDS, apply: () => superResService.reload(), failure: "重载模型失败" },
   {
@@ -66,7 +71,7 @@ export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSe
 export async function libraryStatus(): Promise<IpcData<"library:status">> {
   const root = settingsService.getAll().libraryRoot;
   const configured = root !== "";
-  return { configured, exists: configured && (await pathExists(root)), root };
+  return { configured, exists: configured && (await isRootPresent(root)), root };
 }
 
 async function applyOrLog({ apply, failure }: SideEffect): Promise<void> {

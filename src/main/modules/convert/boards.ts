@@ -1,6 +1,5 @@
-import { pathExists } from "@main/lib/files";
 import { sharp } from "@main/lib/sharp";
-import { libraryService } from "@main/services/library";
+import { isRootPresent, libraryService } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { proxyService } from "@main/services/proxy";
 import { runWorkerPool } from "@main/services/task";
@@ -33,7 +32,7 @@ export async function buildBoards(images: readonly ScannedFile[], target: PixelS
 
 /** The board needs no library, and must not start a second one while the library's drive is unplugged. */
 async function resolveProxyRoot(): Promise<string> {
-  const hasLibrary = libraryService.isConfigured() && (await pathExists(libraryService.root()));
+  const hasLibrary = libraryService.isConfigured() && (await isRootPresent(libraryService.root()));
   return hasLibrary ? libraryService.root() : proxyService.fallbackProxyRoot();
 }
 

@@ -5,7 +5,7 @@ import { copyFile } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { createFileAtomically, pathExists } from "@main/lib/files";
 import { hashService } from "@main/services/hash";
-import { libraryService, resolveLibraryFile, splitLibraryPath } from "@main/services/library";
+import { isRootPresent, libraryService, resolveLibraryFile, splitLibraryPath } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import { COVER_KINDS, COVERS_DIR_NAME, SETTING_KEYS, SUPPORTED_FORMATS } from "@shared/constants";
@@ -89,5 +89,5 @@ export const coverService = new CoverService();
 
 /** Covers on the library's drive would be given up as missing while that drive is unplugged. */
 async function isLibraryPresent(): Promise<boolean> {
-  return libraryService.isConfigured() && (await pathExists(libraryService.root()));
+  return libraryService.isConfigured() && (await isRootPresent(libraryService.root()));
 }

@@ -10,6 +10,7 @@ import {
   trashBucketName,
 } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
+import { settleInterruptedSwap } from "@main/services/swap";
 import { AppError, errorMessage } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
 import type { ImageRecord } from "@shared/types";
@@ -39,6 +40,7 @@ class Deletion {
   constructor(private readonly root: string | null) {}
 
   async run(ids: readonly number[]): Promise<DeletionResult> {
+    await settleInterruptedSwap();
     for (let start = 0; start < ids.length; start += BATCH_SIZE) {
       // With the drive unplugged every file would look missing.
       if (this.root) assertRootExists(this.root);

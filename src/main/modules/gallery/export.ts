@@ -4,6 +4,7 @@ import { createFileAtomically, pathExists } from "@main/lib/files";
 import { fsGuardService } from "@main/services/fs-guard";
 import { resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
+import { settleInterruptedSwap } from "@main/services/swap";
 import { errorMessage } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 import type { IpcArgs, IpcData } from "@shared/ipc";
@@ -16,6 +17,7 @@ type ExportResult = Required<IpcData<"images:export">>;
 export async function exportImages(request: IpcArgs<"images:export">[0]): Promise<ExportResult> {
   const { outputDir, ids, names, scope } = request;
   const root = requireRoot();
+  await settleInterruptedSwap();
   await fsGuardService.ensureOutputWritable(outputDir);
 
   const entries = ids?.length ? listEntriesByIds(ids, scope) : listEntriesByNames(names ?? []);

@@ -2,12 +2,14 @@ import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { Group, GroupWithCount } from "@shared/types";
+import { shell } from "@shell/index";
 import { getCategory } from "./category-repo";
 import { resumeCountOf } from "./code-count-repo";
 import { PLACED_IMAGES } from "./placed-images";
 import {
   assertCodeFitsFilename,
   assertCodeUnchanged,
+  assertNameFitsFolder,
   givenOr,
   mustExist,
   normCode,
@@ -45,6 +47,7 @@ export function getGroup(id: number): Group | null {
 }
 
 export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
+  assertNameFitsFolder(input.name, shell.info.platform);
   const code = normCode(input.code);
   if (code) assertCodeFitsFilename(code);
   // The id of a deleted category may have gone to one of another store.
@@ -66,6 +69,7 @@ export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
 export function updateGroup({ id, name, code, remark }: IpcArgs<"groups:update">[0]): Group {
   const stored = requireGroup(id);
   assertCodeUnchanged("分组", code, stored.code);
+  if (name && name !== stored.name) assertNameFitsFolder(name, shell.info.platform);
   withUniqueName(() =>
     dbService.connection
       .prepare("UPDATE groups SET name = ?, remark = ? WHERE id = ?")

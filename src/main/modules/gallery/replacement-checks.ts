@@ -1,13 +1,14 @@
-// Everything that can refuse a replacement before a file is touched.
+// Everything that can refuse a replacement before an archived file is touched.
 
 import { stat } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import { sharp } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
-import { resolveLibraryFile } from "@main/services/library";
+import { resolveLibraryFile, trashBucketName } from "@main/services/library";
+import { thumbnailService } from "@main/services/thumbnail";
 import { MAX_IMAGE_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
-import { AppError } from "@shared/errors";
+import { AppError, errorMessage } from "@shared/errors";
 import type { ImageRecord } from "@shared/types";
 import type { ImageFile } from "./replacement-repo";
 
@@ -18,6 +19,8 @@ export interface Replacement {
   file: ImageFile;
   /** The absolute form of `file.filePath`. */
   target: string;
+  /** Of the trash, for the old file. */
+  bucket: string;
 }
 
 export async function planReplacement(
@@ -41,7 +44,17 @@ export async function planReplacement(
   if (filePath !== image.filePath && ingestRepository.findByPath(filePath)) {
     throw new Error(`目标路径已被其他图片占用：${filePath}`);
   }
-  return { root, image, file: { ...content, filePath }, target };
+  return { root, image, file: { ...content, filePath }, target, bucket: trashBucketName("replace") };
+}
+
+/** Half a file has a sound header. Making the thumbnail, which is returned, decodes all of it. */
+export async function examineCopy(copy: string, { file }: Replacement): Promise<Buffer> {
+  if ((await hashService.sha256(copy)) !== file.fileHash) throw new Error("新图片在替换过程中被修改，请重试");
+  try {
+    return await thumbnailService.render(copy);
+  } catch (error) {
+    throw new Error(`新图片无法完整解码，文件可能已损坏，未替换：${errorMessage(error)}`);
+  }
 }
 
 async function inspectSource(source: string): Promise<Omit<ImageFile, "filePath">> {

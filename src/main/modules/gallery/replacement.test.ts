@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, rmSync, truncateSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, rmSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -9,13 +9,14 @@ import { lockFile } from "@kit/locked-file";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
 import { tempDir } from "@kit/temp";
-import { listFiles, readTree, writeTree } from "@kit/tree";
+import { listFiles, readTree, systemError, writeTree } from "@kit/tree";
 import { randomVector } from "@kit/vectors";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import { trashBucketName } from "@main/services/library";
+import { thumbnailService } from "@main/services/thumbnail";
 import { vectorStore } from "@main/services/vector";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { beforeEach, describe, expect, it, vi } from "vitest";
@@ -120,6 +121,14 @@ describe("leaves files and record as they were", () => {
     ["it has no extension", "不支持的图片格式：未知", () => (source = fileNamed("a"))],
     ["it is too large", "图片超过单张大小上限", () => truncateSync(source, MAX_IMAGE_SIZE_BYTES + 1)],
     ["it is no picture", "不是支持的图片格式", () => (source = fileNamed("a.png"))],
+    ...["png", "jpg", "webp"].map((format): [string, string, () => unknown] => [
+      `it is half a ${format}`,
+      format === "webp" ? "corrupt" : "无法完整解码",
+      async () => {
+        source = await makeImage(join(tempDir(), `half.${format}`), { seed: 50, width: 900 });
+        truncateSync(source, Math.round(statSync(source).size / 2));
+      },
+    ]),
     ["it is another design", "哈希相同", async () => (source = join(root, await archiveDesign({ id: 2 })))],
     [
       "the stored path leads out",
@@ -145,7 +154,7 @@ describe("leaves files and record as they were", () => {
     [
       "the copy is locked",
       "替换写盘失败：文件正被其他程序占用：EBUSY",
-      () => lockFile(join(root, `${NEW_FILE}.tmp-`)),
+      () => lockFile(join(root, ".incoming")),
     ],
     [
       "the database fails",
@@ -186,7 +195,8 @@ it("says where the old file lies when it cannot be put back", async () => {
 
 it("only warns when no vector and thumbnail can be made, and keeps none of the old picture", async () => {
   await useTinyModel();
-  truncateSync(source, 200);
+  vi.spyOn(embeddingService, "embedFile").mockRejectedValueOnce(new Error("请求超时"));
+  vi.spyOn(thumbnailService, "write").mockRejectedValueOnce(systemError("ENOSPC"));
 
   expect(await gallery.replaceImage(1, source)).toMatchObject({ format: "png", vectorStatus: "pending" });
 

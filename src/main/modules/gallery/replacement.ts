@@ -1,5 +1,5 @@
-import { copyFile, mkdir } from "node:fs/promises";
-import { dirname } from "node:path";
+import { copyFile } from "node:fs/promises";
+import { relative } from "node:path";
 import { embeddingService } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import {
@@ -8,10 +8,11 @@ import {
   moveWithoutOverwrite,
   removeQuietly,
   type TrashResult,
-  trashBucketName,
+  withIncomingFolder,
 } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { proxyService } from "@main/services/proxy";
+import { runSwap, type SwapNote, settleInterruptedSwap } from "@main/services/swap";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
 import type { ImageDetail } from "@shared/types";
@@ -19,7 +20,7 @@ import { inTurn, requireRoot, restoreArchivedFile } from "./archived-files";
 import { getImageDetail } from "./detail";
 import { thumbPathFor } from "./image-paths";
 import { requireImage } from "./image-row-repo";
-import { planReplacement, type Replacement } from "./replacement-checks";
+import { examineCopy, planReplacement, type Replacement } from "./replacement-checks";
 import { recordReplacement } from "./replacement-repo";
 
 /** Gives the image a copy of another file. It keeps its id, item codes, labels and metadata. */
@@ -28,26 +29,35 @@ export function replaceImage(id: number, newFilePath: string): Promise<ImageDeta
     const image = requireImage(id);
     const root = requireRoot();
     assertRootExists(root);
+    await settleInterruptedSwap();
     const replacement = await planReplacement(root, image, newFilePath);
 
-    // Beside the target, so that the last step is a rename, which a full disk cannot leave half done.
-    const copy = `${replacement.target}.tmp-${Date.now()}`;
-    try {
-      await mkdir(dirname(copy), { recursive: true });
+    await withIncomingFolder(root, async (newCopyPath) => {
+      const copy = newCopyPath();
       await copyFile(newFilePath, copy);
-      swapIn(copy, replacement);
-    } finally {
-      removeQuietly(copy);
-    }
+      const thumbnail = await examineCopy(copy, replacement);
+      await runSwap(root, noteOf(replacement), {
+        commit: () => swapIn(copy, replacement),
+        complete: () => renewPreviews(replacement, thumbnail),
+      });
+    });
 
     await renewVector(replacement);
-    await renewPreviews(replacement);
     logInfo("MAIN", `[gallery] 图片已替换 ${image.name}: ${image.filePath} -> ${replacement.file.filePath}`);
     return getImageDetail(id);
   });
 }
 
-/** Synchronous, so that no other request finds the record and its file apart. */
+function noteOf({ root, image, file, bucket }: Replacement): SwapNote {
+  const thumbPath = relative(root, thumbPathFor(image));
+  return {
+    filePath: file.filePath,
+    fileHash: file.fileHash,
+    thumbPath,
+    old: { filePath: image.filePath, bucket },
+  };
+}
+
 function swapIn(copy: string, replacement: Replacement): void {
   const { image, file, target } = replacement;
   const oldFile = trashOldFile(replacement);
@@ -64,8 +74,7 @@ function swapIn(copy: string, replacement: Replacement): void {
   }
 }
 
-function trashOldFile({ root, image: { filePath } }: Replacement): TrashResult {
-  const bucket = trashBucketName("replace");
+function trashOldFile({ root, bucket, image: { filePath } }: Replacement): TrashResult {
   const move = moveLibraryFileToTrash(root, filePath, bucket, { kind: "replace", originalRelPath: filePath });
   if (move.trashed || move.reason === "missing") return move;
   const cause = move.error ? `（${move.error}）` : "";
@@ -89,10 +98,9 @@ async function renewVector({ image, target }: Replacement): Promise<void> {
   }
 }
 
-async function renewPreviews({ root, image, target }: Replacement): Promise<void> {
+async function renewPreviews({ root, image, target }: Replacement, thumbnail: Buffer): Promise<void> {
   try {
-    const thumbPath = thumbPathFor(image);
-    if (thumbPath) await thumbnailService.renew(target, thumbPath);
+    await thumbnailService.write(thumbnail, thumbPathFor(image));
     await proxyService.remove(root, image.fileHash);
     await proxyService.ensure(root, target);
   } catch (error) {

@@ -2,7 +2,7 @@ import { openTestDb, rowsOf } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
 import { describe, expect, it } from "vitest";
 import { galleryRepository as gallery } from "./repository";
-import { nextCodeCandidate } from "./rules";
+import { assertNameFitsFolder, nextCodeCandidate } from "./rules";
 
 const BLEED = { top: 1, right: 2, bottom: 3, left: 4, mode: "extend" } as const;
 const failure = (code: string, message: string) => expect.objectContaining({ code, message });
@@ -115,6 +115,25 @@ it("counts live images where they are placed, reuse included", () => {
   ]);
   expect(gallery.listCategories(2)).toMatchObject([{ storeId: 2, imageCount: 1, width: null }]);
   expect(gallery.listGroups(1, 1)).toMatchObject([{ id: 1, imageCount: 2 }]);
+});
+
+describe("a group's name", () => {
+  it.each([".NET", "_trash", "..", "狗/.私藏"])("cannot be %s, from where no design could return", (name) => {
+    openTestDb({ groups: [{ id: 1 }] });
+
+    expect(() => gallery.createGroup({ storeId: 1, categoryId: 1, name })).toThrow("文件夹名");
+    expect(() => gallery.updateGroup({ id: 1, name })).toThrow("文件夹名");
+  });
+
+  it.each(["30*40", "Vol.", "con"])("cannot be %s on Windows", (name) => {
+    expect(() => assertNameFitsFolder(name, "win32")).toThrow("文件夹名");
+    expect(() => assertNameFitsFolder(name, "darwin")).not.toThrow();
+  });
+
+  it("may stay what an older version allowed", () => {
+    openTestDb({ groups: [{ id: 1, name: ".NET" }] });
+    expect(gallery.updateGroup({ id: 1, name: ".NET", remark: "旧" }).remark).toBe("旧");
+  });
 });
 
 describe("size presets", () => {

@@ -11,6 +11,7 @@ import {
   moveWithoutOverwrite,
   removeQuietly,
 } from "@main/services/library";
+import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
 import type { ImageMeta, ImportParams, ImportSummary } from "@shared/types";
@@ -20,6 +21,7 @@ import {
   destinationOf,
   insertRecord,
   storeVectorAndThumbnail,
+  swapNoteOf,
 } from "./destination";
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
 import { splitFilename } from "./rules";
@@ -37,6 +39,8 @@ interface ArchiveOptions extends Pick<ImportParams, "metaMap"> {
 
 /** The word with which the progress report names a file's end. */
 type Outcome = "入库" | "跳过" | "冲突";
+
+class RecordRefusal extends Error {}
 
 /** A number whose file is then skipped, fails or is cancelled is never given out again. */
 export function reserveNumbers(
@@ -103,27 +107,38 @@ class Archiver {
     return "冲突";
   }
 
-  /** The file comes first: a crash then leaves a whole file for the inventory, never a record without one. */
   private async archive(arrival: Arrival): Promise<Outcome> {
-    const { file, incoming, destination } = arrival;
-    const needsCopy = !isInPlace(file, destination);
+    const { root } = this.options;
     // On an unplugged drive the move would create the folders of a second library.
-    assertRootExists(this.options.root);
-    if (needsCopy) moveWithoutOverwrite(incoming.copyPath, destination.absPath);
-
-    let imageId: number;
+    assertRootExists(root);
     try {
-      imageId = insertRecord(arrival, this.metaOf(file));
+      await runSwap(root, swapNoteOf(root, arrival), {
+        commit: () => this.moveAndRecord(arrival),
+        complete: (imageId) => {
+          this.summary.imported++;
+          this.summary.importedNames.push(arrival.destination.itemCode);
+          return storeVectorAndThumbnail(imageId, arrival, this.summary);
+        },
+      });
+      return "入库";
     } catch (error) {
-      if (needsCopy) removeQuietly(destination.absPath);
-      this.reportRefusal(file, error);
+      if (!(error instanceof RecordRefusal)) throw error;
+      this.reportRefusal(arrival.file, error.cause);
       return "跳过";
     }
+  }
 
-    this.summary.imported++;
-    this.summary.importedNames.push(destination.itemCode);
-    await storeVectorAndThumbnail(imageId, arrival, this.summary);
-    return "入库";
+  /** The file comes first, so that there is never a record without one. */
+  private moveAndRecord(arrival: Arrival): number {
+    const { file, incoming, destination } = arrival;
+    const needsCopy = !isInPlace(file, destination);
+    if (needsCopy) moveWithoutOverwrite(incoming.copyPath, destination.absPath);
+    try {
+      return insertRecord(arrival, this.metaOf(file));
+    } catch (cause) {
+      if (needsCopy) removeQuietly(destination.absPath);
+      throw new RecordRefusal(errorMessage(cause), { cause });
+    }
   }
 
   /** The content is known to be new, so no refusal means a duplicate: the disk is full, or the code taken. */

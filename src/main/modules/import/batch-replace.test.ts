@@ -8,12 +8,13 @@ import { lockFile } from "@kit/locked-file";
 import { loggedMessages } from "@kit/log";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
-import { listFiles, readTree, writeTree } from "@kit/tree";
+import { listFiles, readTree, systemError, writeTree } from "@kit/tree";
 import { dbService } from "@main/services/db";
 import { hashService } from "@main/services/hash";
 import { trashBucketName } from "@main/services/library";
 import { TaskCancelledError } from "@main/services/task";
-import { beforeEach, describe, expect, it } from "vitest";
+import { thumbnailService } from "@main/services/thumbnail";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { emptySummary } from "./rules";
 import { ImportTask } from "./task";
 
@@ -180,9 +181,21 @@ describe("a replacement that fails", () => {
   });
 });
 
+it("does not let half a file displace a whole design", async () => {
+  truncateSync(await offer(basename(OLD), 50, 900), 200);
+  const before = wholeLibrary();
+
+  expect(await runReplace()).toMatchObject({
+    replaced: 0,
+    failed: [{ error: expect.stringContaining("无法完整解码") }],
+  });
+  expect(wholeLibrary()).toEqual(before);
+});
+
 it("does not let the old thumbnail stand for a new picture whose own fails", async () => {
   writeTree(root, { [THUMBNAIL.replace(".webp", ".jpg")]: "older thumbnail" });
-  truncateSync(await offer(basename(OLD), 50, 900), 200);
+  await offer(basename(OLD));
+  vi.spyOn(thumbnailService, "write").mockRejectedValueOnce(systemError("ENOSPC"));
 
   expect(await runReplace()).toMatchObject({ replaced: 1, thumbFailed: 1 });
   expect(listFiles(join(root, "_thumbnails"))).toEqual([]);

@@ -4,15 +4,28 @@
 import { workAhead } from "@main/lib/work-ahead";
 import { galleryRepository } from "@main/modules/gallery";
 import { hashService } from "@main/services/hash";
-import { ingestRepository } from "@main/services/ingest";
-import { libraryService } from "@main/services/library";
+import { type ImageFileRow, ingestRepository } from "@main/services/ingest";
+import {
+  assertRootExists,
+  clearIncomingFolder,
+  libraryService,
+  trashBucketName,
+} from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { namingService } from "@main/services/naming";
+import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import type { ImportSummary, ScannedFile } from "@shared/types";
-import { type Destination, destinationOf, storeVectorAndThumbnail } from "./destination";
-import { clearIntake, type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
+import {
+  type Arrival,
+  assertFolderInLibrary,
+  type Destination,
+  destinationOf,
+  storeVectorAndThumbnail,
+  swapNoteOf,
+} from "./destination";
+import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
 import { swapImage } from "./swap";
@@ -35,7 +48,7 @@ export async function runBatchReplace(
   summary: ImportSummary,
 ): Promise<ImportSummary> {
   const root = libraryService.existingRoot();
-  await clearIntake(root);
+  await clearIncomingFolder(root);
   const { files } = await libraryService.scanImages(folder);
   summary.total = files.length;
   if (files.length === 0) return summary;
@@ -72,6 +85,7 @@ class Replacer {
     const mismatch = preset && (await ratioMismatch(scanned, preset));
     if (mismatch) return { reason: mismatch, isRatio: true };
 
+    assertFolderInLibrary(this.root, target);
     const file = { ...scanned, hash: await hashService.sha256(scanned.path) };
     const destination = destinationOf(file, this.root, target, seq);
     return { file, destination, incoming: await this.intake.receiveAhead(file, stopped) };
@@ -104,14 +118,30 @@ class Replacer {
       }
 
       incoming ??= await this.intake.receive(file);
-      const arrival = { file, incoming, destination };
-      const imageId = swapImage(this.root, arrival, old);
-      this.summary[old ? "replaced" : "imported"]++;
-      this.summary.importedNames.push(destination.itemCode);
-      await storeVectorAndThumbnail(imageId, arrival, this.summary);
+      if (old && incoming.thumbnail.status === "rejected") {
+        return {
+          reason: `新图无法完整解码，文件可能已损坏，未替换：${errorMessage(incoming.thumbnail.reason)}`,
+        };
+      }
+      await this.swap({ file, incoming, destination }, old);
       return null;
     } finally {
       this.intake.discard(incoming);
     }
+  }
+
+  private swap(arrival: Arrival, old: ImageFileRow | undefined): Promise<void> {
+    const { root, summary } = this;
+    const bucket = trashBucketName("replace");
+    const note = { ...swapNoteOf(root, arrival), old: old && { filePath: old.file_path, bucket } };
+    assertRootExists(root);
+    return runSwap(root, note, {
+      commit: () => swapImage(root, bucket, arrival, old),
+      complete(imageId) {
+        summary[old ? "replaced" : "imported"]++;
+        summary.importedNames.push(arrival.destination.itemCode);
+        return storeVectorAndThumbnail(imageId, arrival, summary);
+      },
+    });
   }
 }

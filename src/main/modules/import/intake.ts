@@ -1,23 +1,17 @@
 // Everything that a picture needs on its way into the archive and that does not depend on its turn.
 
-import { randomUUID } from "node:crypto";
-import { mkdir, rm } from "node:fs/promises";
-import { join } from "node:path";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { sharp } from "@main/lib/sharp";
 import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
 import { embeddingService } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
-import { removeQuietly } from "@main/services/library";
-import { logWarn } from "@main/services/logger";
+import { removeQuietly, withIncomingFolder } from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";
-import { AppError, errorMessage } from "@shared/errors";
+import { AppError } from "@shared/errors";
 import type { ScannedFile } from "@shared/types";
 import type { Metadata } from "sharp";
 
-/** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
-const INTAKE_FOLDER = ".incoming";
 /** The cloud services ration their requests. */
 const CLOUD_REQUESTS_AT_ONCE = 4;
 /** A progressive JPEG of 9,000 pixels takes half a gigabyte to decode, however small its file is. */
@@ -40,24 +34,8 @@ export interface Incoming {
 }
 
 /** Gives `use` an intake, and leaves nothing of it in the library afterwards. */
-export async function withIntake(root: string, use: (intake: Intake) => Promise<void>): Promise<void> {
-  const folder = join(root, INTAKE_FOLDER);
-  await mkdir(folder, { recursive: true });
-  try {
-    await use(new Intake(folder));
-  } finally {
-    await clearIntake(root);
-  }
-}
-
-/** Also for what a crash left, which may be gigabytes. They are only copies: no source is ever touched. */
-export async function clearIntake(root: string): Promise<void> {
-  const folder = join(root, INTAKE_FOLDER);
-  try {
-    await rm(folder, { recursive: true, force: true });
-  } catch (error) {
-    logWarn("MAIN", `[import] 临时副本清理失败 ${folder}: ${errorMessage(error)}`);
-  }
+export function withIntake(root: string, use: (intake: Intake) => Promise<void>): Promise<void> {
+  return withIncomingFolder(root, (newCopyPath) => use(new Intake(newCopyPath)));
 }
 
 /**
@@ -70,7 +48,7 @@ export class Intake {
   private readonly whenMemoryIsFree = limitConcurrency(HEAVY_DECODES_AT_ONCE);
   private readonly hashesAhead = new Set<string>();
 
-  constructor(private readonly folder: string) {}
+  constructor(private readonly newCopyPath: () => string) {}
 
   /**
    * Null leaves the file to `receive` at its turn. So it is with content that will most likely turn out a
@@ -84,7 +62,7 @@ export class Intake {
   }
 
   async receive(file: HashedFile, stopped?: AbortSignal): Promise<Incoming> {
-    const copyPath = join(this.folder, `${randomUUID()}.tmp`);
+    const copyPath = this.newCopyPath();
     try {
       const { hash, sizeBytes } = await hashService.copyAndDigest(file.path, copyPath);
       if (hash !== file.hash || sizeBytes !== file.sizeBytes) {

@@ -6,27 +6,24 @@ import {
   removeQuietly,
   type TrashResult,
   takeOutOfTrash,
-  trashBucketName,
 } from "@main/services/library";
 import { describeError, logError, logWarn } from "@main/services/logger";
-import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
-import { type Arrival, type Destination, insertRecord } from "./destination";
-
-/** Puts a new image in the place of `old`, or into an empty slot, and returns its id. */
-export function swapImage(root: string, arrival: Arrival, old: ImageFileRow | undefined): number {
-  const imageId = swapRecordsAndFiles(root, arrival, old);
-  removeThumbnails(arrival.destination);
-  return imageId;
-}
+import { type Arrival, insertRecord } from "./destination";
 
 /**
- * The files are moved inside the transaction: an old file that another program holds open then leaves
- * everything as it was, instead of a new record beside the old picture.
+ * Puts a new image in the place of `old`, or into an empty slot, and returns its id. The files are moved
+ * inside the transaction: an old file that another program holds open then leaves everything as it was,
+ * instead of a new record beside the old picture.
  */
-function swapRecordsAndFiles(root: string, arrival: Arrival, old: ImageFileRow | undefined): number {
+export function swapImage(
+  root: string,
+  bucket: string,
+  arrival: Arrival,
+  old: ImageFileRow | undefined,
+): number {
   const { store, category, group, seq } = arrival.destination;
-  const files = new FileSwap(root, arrival);
+  const files = new FileSwap(root, bucket, arrival);
   try {
     return dbService.transaction(() => {
       if (old) ingestRepository.deleteImageRecord(old.id);
@@ -48,11 +45,6 @@ function swapRecordsAndFiles(root: string, arrival: Arrival, old: ImageFileRow |
   }
 }
 
-/** They show the code's previous picture, and nothing would renew them if the new one failed. */
-function removeThumbnails({ thumbPath }: Destination): void {
-  for (const path of [thumbPath, thumbnailService.legacyThumbPath(thumbPath)]) if (path) removeQuietly(path);
-}
-
 /** The moves of one replacement, and the way back. */
 class FileSwap {
   private readonly trashed: { abs: string; trashPath: string }[] = [];
@@ -60,6 +52,7 @@ class FileSwap {
 
   constructor(
     private readonly root: string,
+    private readonly bucket: string,
     private readonly arrival: Arrival,
   ) {}
 
@@ -107,7 +100,7 @@ class FileSwap {
 
   private trash(relPath: string, imageId?: number): TrashResult {
     const meta = { kind: "replace", originalRelPath: relPath, imageId } as const;
-    const result = moveLibraryFileToTrash(this.root, relPath, trashBucketName("replace"), meta);
+    const result = moveLibraryFileToTrash(this.root, relPath, this.bucket, meta);
     if (result.trashed) this.trashed.push(result);
     return result;
   }

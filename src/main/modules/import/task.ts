@@ -1,13 +1,14 @@
 import { galleryRepository } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import type { ArchiveHierarchy } from "@main/services/ingest";
-import { libraryService } from "@main/services/library";
+import { clearIncomingFolder, libraryService } from "@main/services/library";
+import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import type { ImportParams, ImportSummary } from "@shared/types";
 import { archiveFiles, reserveNumbers } from "./archive";
 import { runBatchReplace } from "./batch-replace";
-import { clearIntake } from "./intake";
+import { assertFolderInLibrary } from "./destination";
 import { emptySummary } from "./rules";
 import { assertFreeSpace, keepNewContent, keepPresetRatio } from "./screening";
 import { holdStageDir } from "./staging";
@@ -23,11 +24,12 @@ export class ImportTask implements Task<ImportSummary> {
     assertLocalLibrary();
     const { folder, metaMap, batchReplace } = this.params;
     const summary = emptySummary();
+    await settleInterruptedSwap();
     if (batchReplace) return runBatchReplace(folder, ctx, summary);
 
     const target = requireTarget(this.params);
-    const root = libraryService.root();
-    await clearIntake(root);
+    const root = libraryService.existingRoot();
+    await clearIncomingFolder(root);
     const { files } = await libraryService.scanImages(folder);
     summary.total = files.length;
     if (files.length === 0) return summary;
@@ -37,6 +39,7 @@ export class ImportTask implements Task<ImportSummary> {
     const accepted = preset && fresh.length > 0 ? await keepPresetRatio(fresh, preset, ctx, summary) : fresh;
     if (accepted.length === 0) return summary;
 
+    assertFolderInLibrary(root, target);
     await assertFreeSpace(root, accepted);
     const numbered = reserveNumbers(accepted, target);
     await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
@@ -46,6 +49,7 @@ export class ImportTask implements Task<ImportSummary> {
 
 /** A staging folder is kept from the sweeper until the task has ended, however long it waits and runs. */
 export function submitImportTask(params: ImportParams): { taskId: string } {
+  assertLocalLibrary();
   const release = holdStageDir(params.folder);
   const { taskId, promise } = taskManager.submit(new ImportTask(params));
   promise.then(release, release);

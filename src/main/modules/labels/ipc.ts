@@ -1,5 +1,6 @@
 import { ipcHandle } from "@main/ipc";
 import { galleryRepository } from "@main/modules/gallery";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { taskManager } from "@main/services/task";
 import { aiClear, aiRun, aiSuggest } from "./labeller";
 import { getThreshold, setThreshold } from "./threshold";
@@ -28,7 +29,8 @@ export function registerLabelIpc(): void {
   );
 }
 
-/** Refused while a task executes; a task whose turn comes waits for it. */
+/** Refused while a task executes, and on a copy of a host's library. */
 function write<T>(change: () => T | Promise<T>): Promise<T> {
+  assertLocalLibrary();
   return taskManager.runExclusively(change);
 }

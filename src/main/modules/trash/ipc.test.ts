@@ -85,6 +85,12 @@ describe("restoring", () => {
     ["into a numbered folder", fromHome, { [`恢复待补录/${HOME}`]: "earlier" }, `恢复待补录/1/${HOME}`],
     ["aside when its sidecar leads out", { originalRelPath: "../a/b.jpg" }, {}, `恢复待补录/${CODE}`],
     ["aside when its sidecar names the trash", { originalRelPath: "_trash/b.jpg" }, {}, `恢复待补录/${CODE}`],
+    [
+      "aside from a folder that the inventory skips",
+      { originalRelPath: `L/YS/.NET/${CODE}` },
+      { "L/YS/.NET/b.jpg": "" },
+      `恢复待补录/${CODE}`,
+    ],
     ["aside when its sidecar has another version", { ...fromHome, version: 2 }, {}, `恢复待补录/${CODE}`],
   ])("puts a design %s", async (_where, sidecar, others, target) => {
     writeTree(root, { ...entry(`${DELETED}/${CODE}`, "design", sidecar), ...others });
@@ -99,6 +105,18 @@ describe("restoring", () => {
     expect(readTree(root)).toEqual({ ...others, [target]: "design" });
     expect(existsSync(join(root, DELETED))).toBe(false);
   });
+
+  it.each([HOME, `L\\YS\\bk\\${CODE}`])(
+    "keeps an old picture from the place of the live record %s",
+    async (file_path) => {
+      openTestDb({ images: [{ name: "L_YS_BK_000001", file_path }] });
+      writeTree(root, { ...entry(`${DELETED}/${CODE}`, "old version", fromHome), "L/YS/BK/b.jpg": "" });
+
+      expect(await request("trash:restore", { ids: [`${DELETED}/${CODE}`] })).toMatchObject({
+        restoredPaths: [join("恢复待补录", HOME)],
+      });
+    },
+  );
 
   it("goes on after a failure, and tells which names the inventory will not take", async () => {
     const ids = [`${DELETED}/gone.jpg`, `${DELETED}/${CODE}`, `${DELETED}/legacy.jpg`];
@@ -120,15 +138,21 @@ describe("restoring", () => {
 });
 
 describe("purging", () => {
-  it("deletes the chosen file with its sidecar and frees that image's slots", async () => {
-    const db = openTestDb({ placements: [100, 101].map((image_id) => ({ image_id, status: "orphan" })) });
+  it("deletes the chosen file with its sidecar and frees that image's slots, not those of an id's later owner", async () => {
+    const orphans = [
+      [100, "L_YS_BK_000001"],
+      [100, "L_YS_BK_000007"],
+      [101, "L_YS_BK_000002"],
+    ].map(([image_id, code], index) => ({ image_id, code, store_id: index + 1, status: "orphan" }));
+    const db = openTestDb({ placements: orphans });
     const kept = entry(`${DELETED}/b.jpg`, "b", { imageId: 101 });
-    writeTree(root, { ...entry(`${DELETED}/a.jpg`, "a", { imageId: 100 }), ...kept });
+    writeTree(root, { ...entry(`${DELETED}/a.jpg`, "a", { imageId: 100, originalRelPath: HOME }), ...kept });
 
     expect(await request("trash:purge", { ids: [`${DELETED}/a.jpg`] })).toEqual({ deleted: 1, failed: [] });
     expect(readTree(root)).toEqual(kept);
     expect(rowsOf(db, "placements")).toMatchObject([
       { image_id: 0, status: "retired" },
+      { image_id: 100, status: "orphan" },
       { image_id: 101, status: "orphan" },
     ]);
   });

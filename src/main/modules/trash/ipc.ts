@@ -1,26 +1,45 @@
 import { ipcHandle } from "@main/ipc";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
-import { libraryService, listTrash, purgeTrashEntries, restoreTrashEntries } from "@main/services/library";
+import {
+  libraryService,
+  listTrash,
+  pathKey,
+  purgeTrashEntries,
+  restoreTrashEntries,
+} from "@main/services/library";
 import { logWarn } from "@main/services/logger";
+import { settleInterruptedSwap } from "@main/services/swap";
 import { taskManager } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 
 export function registerTrashIpc(): void {
-  ipcHandle("trash:list", (query) => listTrash(libraryService.root(), query ?? {}));
+  ipcHandle("trash:list", (query) => listTrash(ownRoot(), query ?? {}));
   ipcHandle("trash:restore", ({ ids }) =>
-    taskManager.runExclusively(() => restoreTrashEntries(libraryService.root(), ids)),
+    taskManager.runExclusively(() => restoreTrashEntries(ownRoot(), ids, isRecorded)),
   );
   ipcHandle("trash:purge", (selection) =>
-    taskManager.runExclusively(() =>
-      purgeTrashEntries(libraryService.root(), selection, { onFilePurged: retirePlacements }),
-    ),
+    taskManager.runExclusively(async () => {
+      // A kill may have left the file of a live record in the trash.
+      await settleInterruptedSwap();
+      return purgeTrashEntries(ownRoot(), selection, { onFilePurged: retirePlacements });
+    }),
   );
 }
 
+function ownRoot(): string {
+  assertLocalLibrary();
+  return libraryService.root();
+}
+
+function isRecorded(relPath: string): boolean {
+  return ingestRepository.listPathsLike(relPath).some((stored) => pathKey(stored) === pathKey(relPath));
+}
+
 /** The file is gone by now, so a failure here must not report the purge as failed. */
-function retirePlacements({ imageId }: { imageId: number }): void {
+function retirePlacements({ imageId, itemCode }: { imageId: number; itemCode: string }): void {
   try {
-    ingestRepository.retireImagePlacements(imageId);
+    ingestRepository.retireImagePlacements(imageId, itemCode);
   } catch (error) {
     logWarn("MAIN", `[trash] 摆位退役失败 image #${imageId}: ${errorMessage(error)}`);
   }

@@ -62,7 +62,7 @@ describe("archiving an image", () => {
 
     ingestRepository.deleteImageRecord(1);
     const id = ingestRepository.insertImportedImage(design(1));
-    ingestRepository.retireImagePlacements(1);
+    ingestRepository.retireImagePlacements(1, "A_T_000001");
 
     expect(rowsOf(db, "placements")).toMatchObject([
       { id: 9, image_id: id, status: "active", orphaned_at: null },
@@ -104,7 +104,7 @@ it("reserves a deleted image's slots in all stores until its file is purged", ()
   expect(rowsOf(db, "placements")).toMatchObject([orphan, orphan]);
   expect(vectorStore.count()).toBe(0);
 
-  ingestRepository.retireImagePlacements(1);
+  ingestRepository.retireImagePlacements(1, "A_T_000001");
   const id = ingestRepository.insertImportedImage(design(1));
   const retired = { image_id: 0, status: "retired" };
   expect(rowsOf(db, "placements")).toMatchObject([

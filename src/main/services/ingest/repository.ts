@@ -1,3 +1,4 @@
+import { win32 } from "node:path";
 import { type DbService, dbService } from "@main/services/db";
 import { type CountedGroup, seqService } from "@main/services/seq";
 import { SqliteVecStore, type VectorStore } from "@main/services/vector";
@@ -47,13 +48,13 @@ export class IngestRepository {
     });
   }
 
-  /** Frees the slots of a deleted image whose file is gone for good. */
-  retireImagePlacements(imageId: number): void {
+  /** Frees the slots of a deleted image whose file is gone for good. Older libraries gave ids out twice. */
+  retireImagePlacements(imageId: number, itemCode: string): void {
     this.dbService.connection
-      .prepare(
-        "UPDATE placements SET status = 'retired', image_id = 0 WHERE image_id = ? AND status = 'orphan'",
-      )
-      .run(imageId);
+      .prepare(`
+        UPDATE placements SET status = 'retired', image_id = 0
+        WHERE image_id = ? AND image_name = ? AND status = 'orphan'`)
+      .run(imageId, itemCode);
   }
 
   updateImagePath(id: number, relPath: string): void {
@@ -108,10 +109,22 @@ export class IngestRepository {
       .get(name);
   }
 
-  findByPath(relPath: string): { id: number } | undefined {
+  findByPath(relPath: string): ImageFileRow | undefined {
     return this.dbService.connection
-      .prepare<[string], { id: number }>("SELECT id FROM images WHERE file_path = ?")
+      .prepare<[string], ImageFileRow>("SELECT id, file_path, file_hash FROM images WHERE file_path = ?")
       .get(relPath);
+  }
+
+  /** The stored paths that may be this one in another spelling: by their separators, or by their item code. */
+  listPathsLike(relPath: string): string[] {
+    return this.dbService.connection
+      .prepare<string[], string>("SELECT file_path FROM images WHERE file_path IN (?, ?) OR name = ?")
+      .pluck()
+      .all(relPath.replaceAll("\\", "/"), relPath.replaceAll("/", "\\"), win32.parse(relPath).name);
+  }
+
+  hasImages(): boolean {
+    return this.dbService.connection.prepare("SELECT 1 FROM images LIMIT 1").get() !== undefined;
   }
 
   /** The image whose own slot this is; one that is only reused there is not found. */

@@ -1,4 +1,13 @@
-import { SUPPORTED_FORMATS } from "@shared/constants";
+import { COVERS_DIR_NAME, SUPPORTED_FORMATS } from "@shared/constants";
+import { TRASH_ROOT } from "./trash/buckets";
+
+export const THUMBNAILS_FOLDER = "_thumbnails";
+export const RESERVED_FOLDERS: readonly string[] = [THUMBNAILS_FOLDER, "_proxy", COVERS_DIR_NAME, TRASH_ROOT];
+
+/** Such a file or folder is no part of the archive, at any depth. */
+export function isSkippedName(name: string): boolean {
+  return name.startsWith(".") || RESERVED_FOLDERS.includes(name);
+}
 
 export function isSupportedImageName(filename: string): boolean {
   return SUPPORTED_FORMATS.includes(extensionOf(filename));

@@ -1,9 +1,11 @@
-export { isCsvName, isSupportedImageName } from "./file-kinds";
+export { isCsvName, isSkippedName, isSupportedImageName } from "./file-kinds";
 export { LibraryNotConfiguredError, LibraryService, libraryService } from "./library-service";
 export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
 export * from "./path-safety";
-export { assertRootExists } from "./paths";
+export { pathKey } from "./paths";
+export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
 export { MAX_SKIPPED_DETAIL, type ScanOptions } from "./scan-findings";
+export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
 export { resolveTrashEntry } from "./trash/entries";
 export { listTrash } from "./trash/list";
 export { purgeTrashEntries, type TrashPurgeHooks } from "./trash/purge";

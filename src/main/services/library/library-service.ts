@@ -4,7 +4,7 @@ import { isReallyInside } from "@main/services/lan-path-guard";
 import { type SettingsService, settingsService } from "@main/services/settings";
 import { AppError } from "@shared/errors";
 import type { ScanFolderResult, ScannedCsv } from "@shared/types";
-import { assertRootExists } from "./paths";
+import { assertRootExists } from "./root-presence";
 import { scanDropped, scanImages } from "./scan";
 import { readCsvFiles, type ScanOptions } from "./scan-findings";
 

@@ -18,6 +18,11 @@ export function splitLibraryPath(relPath: string): string[] {
   return relPath.split(/[/\\]+/);
 }
 
+/** Equal for all spellings that the disks of macOS and Windows take for one path. */
+export function pathKey(relPath: string): string {
+  return splitLibraryPath(relPath).join("/").normalize().toLowerCase();
+}
+
 /** Null when the path is not safe or leads out of the library, through a link too. The file need not exist. */
 export function resolveLibraryFile(root: string, relPath: string): string | null {
   if (!isSafeLibraryRelPath(relPath)) return null;
@@ -25,7 +30,7 @@ export function resolveLibraryFile(root: string, relPath: string): string | null
   return isPathInside(absPath, resolve(root)) && isReallyInside(absPath, root) ? absPath : null;
 }
 
-export function assertRootExists(root: string): void {
+export function assertRootIsFolder(root: string): void {
   if (!isFolder(root)) throw new AppError("E_FS_NOT_FOUND", `图库根目录不存在: ${root}`);
 }
 

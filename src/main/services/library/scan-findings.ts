@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readRegularFile } from "@main/lib/picture-file";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import type { ScanFolderResult, ScannedCsv, ScannedFile, ScanTrace, SkippedFile } from "@shared/types";
 import { isSupportedImageName } from "./file-kinds";
@@ -46,7 +46,7 @@ export class ScanFindings {
 export async function readCsvFiles(paths: readonly string[]): Promise<ScannedCsv[]> {
   const files: ScannedCsv[] = [];
   for (const path of paths) {
-    const content = await readFile(path, "utf8").catch(() => null);
+    const content = await readRegularFile(path).then(String, () => null);
     if (content !== null) files.push({ path, filename: lastSegment(path), content });
   }
   return files;

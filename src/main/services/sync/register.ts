@@ -7,6 +7,7 @@ import { hashService } from "@main/services/hash";
 import { type IngestImageInput, ingestRepository } from "@main/services/ingest";
 import {
   entryAt,
+  isSkippedName,
   isSupportedImageName,
   libraryService,
   moveWithoutOverwrite,
@@ -17,7 +18,6 @@ import { logInfo, logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
 import { chooseDestination, type Destination, findClaim } from "./destination";
-import { isSkippedName } from "./walk";
 
 type Content = Pick<IngestImageInput, "hash" | "width" | "height" | "format" | "sizeBytes">;
 

@@ -1,6 +1,7 @@
-import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { readdir } from "node:fs/promises";
-import { join, normalize } from "node:path";
+import { join, normalize, sep } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { useTinyModel } from "@kit/models";
@@ -8,7 +9,9 @@ import { useRemoteLibrary } from "@kit/remote";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, readTree, systemError, writeTree } from "@kit/tree";
+import { tempPathBeside } from "@main/lib/files";
 import { dbService } from "@main/services/db";
+import { ingestRepository } from "@main/services/ingest";
 import { TaskCancelledError } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
@@ -55,6 +58,42 @@ describe("comparing disk and records", () => {
       nonStandard: [normalize("A/dog.png")],
     });
     expect(syncService.lastReport).toBe(report);
+  });
+
+  it("takes two spellings of one file for one path, and a real change of case for a move", async () => {
+    openTestDb({
+      groups: ["Dog", "cat", "fox"].map((name, index) => ({ id: index + 1, name, code: name.toUpperCase() })),
+    });
+    const [dog, cat, fox] = [
+      await archiveDesign({ id: 1, group_id: 1 }),
+      await archiveDesign({ id: 2, group_id: 2 }),
+      await archiveDesign({ id: 3, group_id: 3 }),
+    ];
+    ingestRepository.updateImagePath(1, dog.replaceAll(sep, sep === "/" ? "\\" : "/"));
+    for (const name of ["cat", "fox"])
+      renameSync(join(root, "A/T", name), join(root, "A/T", name.toUpperCase()));
+    const ignoresCase = existsSync(join(root, "A/T/cat"));
+    // Where case counts, a link plays the disk that ignores it.
+    if (!ignoresCase) symlinkSync("CAT", join(root, "A/T/cat"));
+
+    expect(await scan()).toMatchObject({
+      ...NO_DIFFERENCES,
+      moved: ignoresCase ? [] : [{ oldRelPath: fox }],
+    });
+    expect([1, 2].map((id) => ingestRepository.findById(id)?.file_path)).toEqual([
+      dog,
+      cat.replace("cat", "CAT"),
+    ]);
+  });
+
+  it("sweeps the temporary files of an earlier run, and no others", async () => {
+    const inTheMaking = tempPathBeside("_proxy/a.png").replaceAll(sep, "/");
+    const left = ["_proxy", "_thumbnails/A/T", ".incoming"].map((folder) => `${folder}/.${randomUUID()}.tmp`);
+    writeTree(root, Object.fromEntries([...left, inTheMaking, "_covers/mine.tmp"].map((file) => [file, ""])));
+
+    await scan();
+
+    expect(listFiles(root)).toEqual(["_covers/mine.tmp", inTheMaking]);
   });
 
   it("neither enters reserved and hidden folders nor misses the designs in them", async () => {

@@ -3,13 +3,15 @@ import { join } from "node:path";
 import { collectInSlices } from "@main/lib/time-slice";
 import { assertLocalLibrary, getRemoteLibraryRoot } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
-import { libraryService } from "@main/services/library";
+import { libraryService, sweepLeftovers } from "@main/services/library";
+import { settleInterruptedSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import type { SyncApplySummary, SyncReport, SyncResolutions, SyncStartupResult } from "@shared/types";
 import { compareWithDisk } from "./compare";
 import { backfillVectors, repairThumbnails } from "./repair";
 import { registerUnregistered, removeMissing, updateMoved } from "./resolutions";
+import { adoptDiskSpelling } from "./spelling";
 import { collectDiskFiles } from "./walk";
 
 /**
@@ -30,18 +32,22 @@ export class SyncService {
     assertLocalLibrary();
     const root = libraryService.existingRoot();
     ctx.progress(0, 100, "扫描归档库目录…");
+    await settleInterruptedSwap();
     const disk = await collectDiskFiles(root, ctx);
     const records = await collectInSlices(ingestRepository.listAllImagesLite());
+    await adoptDiskSpelling(root, records, disk);
 
     const differences = await compareWithDisk(root, records, disk, ctx);
     const vectorBackfilled = await backfillVectors(root, ctx);
     const thumbsRepaired = await repairThumbnails(root, records, ctx);
+    await sweepLeftovers(root);
     return { ...differences, vectorBackfilled, thumbsRepaired, scannedAt: new Date().toISOString() };
   }
 
   /** The report behind the choices may be hours old, so each one is checked against the disk again. */
   async applyResolutions(resolutions: SyncResolutions): Promise<SyncApplySummary> {
     assertLocalLibrary();
+    await settleInterruptedSwap();
     const removed = await removeMissing(resolutions.removeMissing);
     const updated = await updateMoved(resolutions.updateMoved, this.lastReport?.moved ?? []);
     return { removed, updated, ...(await registerUnregistered(resolutions.registerUnregistered)) };

@@ -2,13 +2,10 @@ import type { Dirent } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { TimeSlice } from "@main/lib/time-slice";
-import { isSupportedImageName, TRASH_ROOT } from "@main/services/library";
+import { isSkippedName, isSupportedImageName } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import type { TaskContext } from "@main/services/task";
-import { COVERS_DIR_NAME } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
-
-const RESERVED_NAMES = new Set(["_thumbnails", "_proxy", COVERS_DIR_NAME, TRASH_ROOT]);
 
 /** All paths are relative to the library root, in the form of `images.file_path`. */
 export interface DiskContents {
@@ -40,11 +37,6 @@ export async function collectDiskFiles(root: string, ctx: TaskContext): Promise<
   await walk("");
   ctx.throwIfCancelled();
   return disk;
-}
-
-/** Such a file or folder is no part of the archive, at any depth. */
-export function isSkippedName(name: string): boolean {
-  return name.startsWith(".") || RESERVED_NAMES.has(name);
 }
 
 async function listFolder(root: string, folder: string): Promise<Dirent[] | null> {

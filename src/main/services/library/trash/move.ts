@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { basename, dirname, join, parse, resolve } from "node:path";
 import { errorMessage } from "@shared/errors";
 import { entryAt, moveWithoutOverwrite, removeQuietly } from "../move";
-import { assertRootExists, resolveLibraryFile } from "../paths";
+import { assertRootIsFolder, resolveLibraryFile } from "../paths";
 import { parseBucket, removeBucketIfEmpty, TRASH_ROOT } from "./buckets";
 import { type TrashMetaInput, trashMetaPath, writeTrashMeta } from "./sidecar";
 
@@ -23,7 +23,7 @@ export function moveLibraryFileToTrash(
   const abs = resolveLibraryFile(root, relPath) ?? undefined;
   try {
     // On an unplugged drive the file would pass for missing, and the caller would drop its record.
-    assertRootExists(root);
+    assertRootIsFolder(root);
     if (!abs) return { trashed: false, reason: "unsafe" };
     const entry = entryAt(abs);
     if (!entry) return { trashed: false, reason: "missing", abs };

@@ -1,4 +1,5 @@
 import { unlinkSync } from "node:fs";
+import { win32 } from "node:path";
 import { AppError } from "@shared/errors";
 import type { TrashPurgeResult } from "@shared/types";
 import { entryAt } from "../move";
@@ -9,7 +10,7 @@ import { fileOfSidecar, isSidecar, readSidecar } from "./sidecar";
 
 export interface TrashPurgeHooks {
   /** Called once a file whose sidecar names an image is gone. */
-  onFilePurged?: (purged: { imageId: number }) => void;
+  onFilePurged?: (purged: { imageId: number; itemCode: string }) => void;
 }
 
 /** The only place where a design is deleted for good. */
@@ -46,8 +47,8 @@ async function purgeByIds(
 function purgeFile(path: string, { onFilePurged }: TrashPurgeHooks): void {
   // As long as a file is there, its sidecar is all that knows its former place and its image.
   if (isSidecar(path) && entryAt(fileOfSidecar(path))) throw new AppError("E_PARAM", INVALID_ENTRY);
-  const { imageId } = readSidecar(path);
+  const { imageId, originalRelPath } = readSidecar(path);
   unlinkSync(path);
   clearTracesOf(path);
-  if (imageId !== null) onFilePurged?.({ imageId });
+  if (imageId && originalRelPath) onFilePurged?.({ imageId, itemCode: win32.parse(originalRelPath).name });
 }

@@ -2,6 +2,7 @@ import { basename, dirname, join, parse } from "node:path";
 import { namingService } from "@main/services/naming";
 import { AppError } from "@shared/errors";
 import type { TrashRestoreResult } from "@shared/types";
+import { isSkippedName } from "../file-kinds";
 import { entryAt } from "../move";
 import { isFolder, resolveLibraryFile, splitLibraryPath } from "../paths";
 import { forEachEntry, INVALID_ENTRY, requireTrashEntry } from "./entries";
@@ -11,10 +12,18 @@ import { isSidecar, readSidecar } from "./sidecar";
 /** Takes the files that have no place to return to. The inventory walks it like any other folder. */
 export const RESTORE_FALLBACK_DIR = "恢复待补录";
 
+type IsTaken = (relPath: string) => boolean;
+
 /** Moves files only. A restored design returns to the gallery when the inventory registers it. */
-export async function restoreTrashEntries(root: string, ids: readonly string[]): Promise<TrashRestoreResult> {
+export async function restoreTrashEntries(
+  root: string,
+  ids: readonly string[],
+  isRecorded: IsTaken,
+): Promise<TrashRestoreResult> {
+  // The file of a record may be lost, but no other picture may pose as it.
+  const isTaken = (relPath: string) => Boolean(entryAt(join(root, relPath))) || isRecorded(relPath);
   const restoredPaths: string[] = [];
-  const failed = await forEachEntry(ids, (id) => restoredPaths.push(restoreEntry(root, id)));
+  const failed = await forEachEntry(ids, (id) => restoredPaths.push(restoreEntry(root, id, isTaken)));
   const needsManualImport = restoredPaths.filter((relPath) => !namingService.parse(parse(relPath).name));
   return {
     restored: restoredPaths.length,
@@ -25,29 +34,31 @@ export async function restoreTrashEntries(root: string, ids: readonly string[]):
   };
 }
 
-function restoreEntry(root: string, id: string): string {
+function restoreEntry(root: string, id: string, isTaken: IsTaken): string {
   if (isSidecar(id)) throw new AppError("E_PARAM", INVALID_ENTRY);
   const trashPath = requireTrashEntry(root, id);
-  const relPath = restoreTargetRel(root, trashPath);
+  const relPath = restoreTargetRel(root, trashPath, isTaken);
   const target = resolveLibraryFile(root, relPath);
   if (target === null) throw new AppError("E_FS_BAD_PATH", "恢复目标路径非法");
   takeOutOfTrash(trashPath, target);
   return relPath;
 }
 
-function restoreTargetRel(root: string, trashPath: string): string {
+function restoreTargetRel(root: string, trashPath: string, isTaken: IsTaken): string {
   const segments = splitLibraryPath(readSidecar(trashPath).originalRelPath ?? "");
-  if (segments.length < 2) return freeFallbackRel(root, basename(trashPath));
+  if (segments.length < 2) return freeFallbackRel(basename(trashPath), isTaken);
 
   const formerRel = join(...segments);
-  const formerPath = join(root, formerRel);
-  return isFolder(dirname(formerPath)) && !entryAt(formerPath) ? formerRel : freeFallbackRel(root, formerRel);
+  // In a folder that the inventory skips, the design could never be registered again.
+  if (segments.some(isSkippedName)) return freeFallbackRel(basename(formerRel), isTaken);
+  const isFree = isFolder(join(root, dirname(formerRel))) && !isTaken(formerRel);
+  return isFree ? formerRel : freeFallbackRel(formerRel, isTaken);
 }
 
 /** Numbered folders make room instead of a changed name, which would no longer be an item code. */
-function freeFallbackRel(root: string, relPath: string): string {
+function freeFallbackRel(relPath: string, isTaken: IsTaken): string {
   let target = join(RESTORE_FALLBACK_DIR, relPath);
-  for (let number = 1; entryAt(join(root, target)); number++) {
+  for (let number = 1; isTaken(target); number++) {
     target = join(RESTORE_FALLBACK_DIR, String(number), relPath);
   }
   return target;

@@ -1,0 +1,63 @@
+// Our own unfinished files in the library. They are known by their names: whatever else lies beside them
+// is the user's, and stays.
+
+import { mkdir, readdir, rm, rmdir } from "node:fs/promises";
+import { join } from "node:path";
+import { isLeftFromEarlierRun, isTempName, tempPathBeside } from "@main/lib/files";
+import { forEachInSlices } from "@main/lib/time-slice";
+import { logWarn } from "@main/services/logger";
+import { AppError, errorMessage } from "@shared/errors";
+import { RESERVED_FOLDERS } from "./file-kinds";
+import { resolveLibraryFile } from "./paths";
+
+/** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
+const INCOMING_FOLDER = ".incoming";
+
+/** Gives `use` paths for copies on their way into the archive, and removes those that are still there after it. */
+export async function withIncomingFolder<T>(
+  root: string,
+  use: (newCopyPath: () => string) => Promise<T>,
+): Promise<T> {
+  const folder = resolveLibraryFile(root, INCOMING_FOLDER);
+  if (!folder) throw new AppError("E_FS_BAD_PATH", `图库中的 ${INCOMING_FOLDER} 指向图库之外，请先移走它`);
+  await mkdir(folder, { recursive: true });
+  try {
+    return await use(() => tempPathBeside(join(folder, "copy")));
+  } finally {
+    await clearIncomingFolder(root);
+  }
+}
+
+/** Also for what a kill left, which may be gigabytes. Only while nothing is being imported or replaced. */
+export async function clearIncomingFolder(root: string): Promise<void> {
+  const folder = resolveLibraryFile(root, INCOMING_FOLDER);
+  if (!folder) return;
+  await removeFiles(folder, isTempName);
+  await rmdir(folder).catch(() => {});
+}
+
+/** Removes what a kill left in any of our folders. Only while nothing is being imported or replaced. */
+export async function sweepLeftovers(root: string): Promise<void> {
+  await clearIncomingFolder(root);
+  for (const name of RESERVED_FOLDERS) {
+    const folder = resolveLibraryFile(root, name);
+    // A proxy may be in the making at any time.
+    if (folder) await removeFiles(folder, isLeftFromEarlierRun);
+  }
+}
+
+async function removeFiles(folder: string, isOurs: (filename: string) => boolean): Promise<void> {
+  const subfolders: string[] = [];
+  const files: string[] = [];
+  await forEachInSlices(await readdir(folder, { withFileTypes: true }).catch(() => []), (entry) => {
+    if (entry.isDirectory()) subfolders.push(join(folder, entry.name));
+    else if (isOurs(entry.name)) files.push(join(folder, entry.name));
+  });
+
+  for (const file of files) {
+    await rm(file).catch((error) =>
+      logWarn("MAIN", `[library] 临时文件清理失败 ${file}: ${errorMessage(error)}`),
+    );
+  }
+  for (const subfolder of subfolders) await removeFiles(subfolder, isOurs);
+}

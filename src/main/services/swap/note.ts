@@ -1,0 +1,48 @@
+// A file and its record cannot change in one step. While they are being changed, a note in the user-data
+// folder says what is going on, so that after a kill they can be brought together again.
+
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { removeQuietly } from "@main/services/library";
+import { shell } from "@shell/index";
+
+/** The paths are relative to the library root. */
+export interface SwapNote {
+  /** Where the new file goes. */
+  filePath: string;
+  fileHash: string;
+  thumbPath: string;
+  /** Of the image that is replaced, with the trash bucket into which its file goes. */
+  old?: { filePath: string; bucket: string };
+}
+
+/** There is only ever one: tasks and replacements take turns. */
+let isUnderWay = false;
+
+export async function withNote<T>(note: SwapNote, swap: () => Promise<T>): Promise<T> {
+  writeFileSync(notePath(), JSON.stringify(note));
+  isUnderWay = true;
+  try {
+    return await swap();
+  } finally {
+    isUnderWay = false;
+    discardNote();
+  }
+}
+
+/** The note that a kill has left. Half a note counts as none: nothing is moved until it is whole. */
+export function readLeftNote(): SwapNote | null {
+  try {
+    return isUnderWay ? null : JSON.parse(readFileSync(notePath(), "utf8"));
+  } catch {
+    return null;
+  }
+}
+
+export function discardNote(): void {
+  removeQuietly(notePath());
+}
+
+function notePath(): string {
+  return join(shell.info.userDataDir, "unfinished-swap.json");
+}

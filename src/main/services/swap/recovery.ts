@@ -1,0 +1,94 @@
+// After a kill the record decides: a swap that was committed is finished, any other is undone. Each step
+// looks at what is really on the disk, so a second kill in here does no harm either.
+
+import { readdir } from "node:fs/promises";
+import { join, parse } from "node:path";
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { getRemoteLibraryRoot } from "@main/services/connection-state";
+import { hashService } from "@main/services/hash";
+import { ingestRepository } from "@main/services/ingest";
+import {
+  entryAt,
+  libraryService,
+  moveLibraryFileToTrash,
+  resolveLibraryFile,
+  sweepLeftovers,
+  TRASH_ROOT,
+  takeOutOfTrash,
+  trashBucketName,
+} from "@main/services/library";
+import { logWarn } from "@main/services/logger";
+import { thumbnailService } from "@main/services/thumbnail";
+import { AppError, errorMessage } from "@shared/errors";
+import { discardNote, readLeftNote, type SwapNote } from "./note";
+
+const inTurn = limitConcurrency(1);
+
+/** A failure, such as an unplugged drive, leaves the matter to the next work that needs the library. */
+export async function settleSwapAtStart(): Promise<void> {
+  try {
+    await settleInterruptedSwap();
+  } catch (error) {
+    logWarn("MAIN", `[library] 上次中断的入库或替换暂未恢复: ${errorMessage(error)}`);
+  }
+}
+
+/** Comes before any work that trusts records and files to agree. */
+export function settleInterruptedSwap(): Promise<void> {
+  return inTurn(async () => {
+    const note = readLeftNote();
+    // A host's records say nothing about this machine's files.
+    if (!note || !libraryService.isConfigured() || getRemoteLibraryRoot() !== null) return;
+    const root = libraryService.existingRoot();
+
+    const isCommitted = ingestRepository.findByPath(note.filePath)?.file_hash === note.fileHash;
+    if (!isCommitted) await trashNewFile(root, note);
+    if (note.old) await bringOldFileBack(root, note.old);
+    await renewThumbnail(root, note, isCommitted ? note.filePath : note.old?.filePath);
+    await sweepLeftovers(root);
+    discardNote();
+    logWarn("MAIN", `[library] 上次中断的入库或替换已${isCommitted ? "完成" : "撤销"}: ${note.filePath}`);
+  });
+}
+
+/** It is only a copy, but its source may be gone by now. */
+async function trashNewFile(root: string, { filePath, fileHash }: SwapNote): Promise<void> {
+  const path = resolveLibraryFile(root, filePath);
+  if (!path || !(await hasContent(path, fileHash))) return;
+
+  const meta = { kind: "replace", originalRelPath: filePath } as const;
+  const move = moveLibraryFileToTrash(root, filePath, trashBucketName("replace"), meta);
+  if (!move.trashed) {
+    throw new AppError("E_FS_WRITE", `上次中断的入库或替换无法撤销：${move.error ?? move.reason}`);
+  }
+}
+
+async function bringOldFileBack(root: string, old: NonNullable<SwapNote["old"]>): Promise<void> {
+  const record = ingestRepository.findByPath(old.filePath);
+  const target = resolveLibraryFile(root, old.filePath);
+  const bucketDir = join(root, TRASH_ROOT, old.bucket);
+  if (!record || !target || entryAt(target) || !entryAt(bucketDir)) return;
+
+  // In the bucket it has its own name, or that name with a suffix.
+  const { name } = parse(target);
+  for (const filename of await readdir(bucketDir)) {
+    const trashPath = join(bucketDir, filename);
+    if (filename.startsWith(name) && (await hasContent(trashPath, record.file_hash))) {
+      return takeOutOfTrash(trashPath, target);
+    }
+  }
+}
+
+async function renewThumbnail(root: string, { thumbPath }: SwapNote, filePath?: string): Promise<void> {
+  const source = filePath && resolveLibraryFile(root, filePath);
+  if (!source) return;
+  try {
+    await thumbnailService.renew(source, join(root, thumbPath));
+  } catch (error) {
+    logWarn("MAIN", `[library] 缩略图生成失败 ${filePath}: ${errorMessage(error)}`);
+  }
+}
+
+async function hasContent(path: string, hash: string): Promise<boolean> {
+  return entryAt(path)?.isFile() === true && (await hashService.sha256(path)) === hash;
+}

@@ -1,0 +1,35 @@
+import { join, sep } from "node:path";
+import { pathExists } from "@main/lib/files";
+import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
+import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
+import { pathKey, splitLibraryPath } from "@main/services/library";
+import type { DiskContents } from "./walk";
+
+/**
+ * One file is one path. A record may spell it with the other system's separators, or in another letter
+ * case on a disk that ignores case; it then takes the disk's spelling, in the database and in `records`.
+ */
+export async function adoptDiskSpelling(
+  root: string,
+  records: ImageLiteRow[],
+  { files }: DiskContents,
+): Promise<void> {
+  const unmatched: ImageLiteRow[] = [];
+  await forEachInSlices(records, (record) => files.has(record.file_path) || unmatched.push(record));
+  if (unmatched.length === 0) return;
+
+  const fileByKey = new Map<string, string>();
+  await forEachInSlices(files, (relPath) => fileByKey.set(pathKey(relPath), relPath));
+
+  const slice = new TimeSlice();
+  for (const record of unmatched) {
+    await slice.yieldIfSpent();
+    const nativePath = splitLibraryPath(record.file_path).join(sep);
+    const spelling = files.has(nativePath) ? nativePath : fileByKey.get(pathKey(nativePath));
+    // Where case counts, the record's own spelling finds nothing, and the file has really moved.
+    if (!spelling || !(await pathExists(join(root, nativePath))) || ingestRepository.findByPath(spelling))
+      continue;
+    ingestRepository.updateImagePath(record.id, spelling);
+    record.file_path = spelling;
+  }
+}
