@@ -84,7 +84,7 @@ it("shows a download also after leaving its tab, and recognises the library with
   const { origin } = await startHttpServer(async ({ url }) => {
     await mayAnswer;
     if (url.endsWith("vocab.json")) return Response.json(byteVocabulary());
-    if (url.endsWith("merges.txt")) return new Response("#version: 0.2\n");
+    if (url.endsWith("merges.txt")) return new Response("i n\n".repeat(50_000));
     return new Response(new Uint8Array(url.includes("vision") ? imageTower() : textTower()));
   });
   await app.call("mirrorModels", origin);
