@@ -94,8 +94,9 @@ export function stopRemoteHealthCheck(): void {
 }
 
 export function requireActive(): RemoteConnection {
-  if (!state.current) throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到服务器");
-  return state.current;
+  if (state.current) return state.current;
+  // The pages go on polling the host until they hear that the restore has ended.
+  throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到服务器", { quietLog: state.snapshotActive });
 }
 
 function inTurn<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
