@@ -4,8 +4,9 @@
  */
 import { isDeepStrictEqual } from "node:util";
 import { readPictureFile } from "@main/lib/picture-file";
+import { openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
-import { fromPixels, type Pixels, toPixels, type WorkingCopy } from "@main/lib/working-copy";
+import type { WorkingCopy } from "@main/lib/working-copy";
 import type { Sharp } from "sharp";
 import { contrastingGround, hasOneInk } from "./ink";
 
@@ -44,7 +45,7 @@ export async function normalizeImageContent(picture: WorkingCopy): Promise<Buffe
   if (box) return centreOnWhiteSquare(sharp(source), box).png().toBuffer();
 
   // What a service puts under transparency is unknown, and may be the very colour of the ink.
-  const sample = await takeSample(fromPixels(picture));
+  const sample = await takeSample(openRaster(picture));
   if (hasOneInk(sample)) return flattened(sharp(source), contrastingGround(sample)).png().toBuffer();
   return typeof source === "string" ? readPictureFile(source) : source;
 }
@@ -52,11 +53,11 @@ export async function normalizeImageContent(picture: WorkingCopy): Promise<Buffe
 /** In pixels of the source. Null unless there is a flat background, and content worth cutting out of it. */
 export async function findContent(picture: WorkingCopy): Promise<BBox | null> {
   const size = picture.header;
-  const boxIn = (sample: Pixels, tolerance: number) => {
+  const boxIn = (sample: Raster, tolerance: number) => {
     const background = detectFlatBackground(sample);
     return background && findContentBBox(sample, background, tolerance, size);
   };
-  const sample = await takeSample(flattened(fromPixels(picture), WHITE));
+  const sample = await takeSample(flattened(openRaster(picture), WHITE));
   let box = boxIn(sample, CONTENT_TOLERANCE - COPY_ERROR);
   // One pixel of the sample more or less moves the whole cut-out, so the file itself decides a close call.
   if (!isDeepStrictEqual(box, boxIn(sample, CONTENT_TOLERANCE + COPY_ERROR))) {
@@ -83,15 +84,15 @@ export function centreOnWhiteSquare(image: Sharp, box: BBox): Sharp {
     });
 }
 
-function takeSample(image: Sharp): Promise<Pixels> {
-  return toPixels(image.resize(SAMPLE_SIZE, SAMPLE_SIZE, { fit: "inside" }));
+function takeSample(image: Sharp): Promise<Raster> {
+  return toRaster(image.resize(SAMPLE_SIZE, SAMPLE_SIZE, { fit: "inside" }));
 }
 
 function flattened(image: Sharp, background: string): Sharp {
   return image.flatten({ background }).toColourspace("srgb");
 }
 
-function detectFlatBackground(sample: Pixels): Rgb | null {
+function detectFlatBackground(sample: Raster): Rgb | null {
   const right = Math.max(0, sample.width - CORNER_SIZE);
   const bottom = Math.max(0, sample.height - CORNER_SIZE);
   const topLeft = averageCorner(sample, 0, 0);
@@ -103,7 +104,7 @@ function detectFlatBackground(sample: Pixels): Rgb | null {
   return others.some((corner) => differs(corner, topLeft, BG_TOLERANCE)) ? null : topLeft.map(Math.round);
 }
 
-function averageCorner(sample: Pixels, left: number, top: number): Rgb {
+function averageCorner(sample: Raster, left: number, top: number): Rgb {
   const colours: Rgb[] = [];
   for (let y = top; y < Math.min(top + CORNER_SIZE, sample.height); y++) {
     for (let x = left; x < Math.min(left + CORNER_SIZE, sample.width); x++)
@@ -114,7 +115,7 @@ function averageCorner(sample: Pixels, left: number, top: number): Rgb {
   );
 }
 
-function colourAt({ data, width }: Pixels, x: number, y: number): Rgb {
+function colourAt({ data, width }: Raster, x: number, y: number): Rgb {
   const start = (y * width + x) * 3;
   return [data[start] ?? 0, data[start + 1] ?? 0, data[start + 2] ?? 0];
 }
@@ -124,7 +125,7 @@ function differs(a: Rgb, b: Rgb, tolerance: number): boolean {
 }
 
 /** The box is in pixels of the full image. */
-function findContentBBox(sample: Pixels, background: Rgb, tolerance: number, full: Size): BBox | null {
+function findContentBBox(sample: Raster, background: Rgb, tolerance: number, full: Size): BBox | null {
   let [minX, minY, maxX, maxY] = [sample.width, sample.height, -1, -1];
   for (let y = 0; y < sample.height; y++) {
     for (let x = 0; x < sample.width; x++) {

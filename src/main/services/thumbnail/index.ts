@@ -1,8 +1,9 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists, writeFileAtomically } from "@main/lib/files";
+import { openRaster } from "@main/lib/raster";
 import { uprightWithin } from "@main/lib/sharp";
-import { fromPixels, type WorkingCopy } from "@main/lib/working-copy";
+import type { WorkingCopy } from "@main/lib/working-copy";
 import { THUMBNAIL } from "@shared/constants";
 import type { Sharp } from "sharp";
 
@@ -47,7 +48,7 @@ export class ThumbnailService {
     const { maxEdge } = THUMBNAIL;
     // The copy is not turned, and the few photographs that ask for it are not worth a second way to turn.
     if ((picture.header.orientation ?? 1) > 1) return encode(uprightWithin(picture.source, maxEdge));
-    return encode(fromPixels(picture).resize(maxEdge, maxEdge, { fit: "inside" }));
+    return encode(openRaster(picture).resize(maxEdge, maxEdge, { fit: "inside" }));
   }
 
   /** Stores what `render` made. No scan looks into a thumbnail, so it must be whole or absent. */

@@ -1,4 +1,5 @@
-import { fromPixels, makeWorkingCopy, type Pixels, toPixels, type WorkingCopy } from "@main/lib/working-copy";
+import { openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
 import { contrastingGround, isFlatWithoutAlpha } from "../ink";
 import { type BBox, centreOnWhiteSquare, findContent } from "../normalize-content";
 
@@ -10,11 +11,11 @@ const CLIP_STD = [0.26862954, 0.26130258, 0.27577711] as const;
 export async function preprocessImage(picture: WorkingCopy, side: number): Promise<Float32Array> {
   const box = await findContent(picture);
   const copy = await withEnoughDetail(picture, box, side);
-  const content = box ? await toPixels(centreOnWhiteSquare(fromPixels(copy), scaledTo(copy, box))) : copy;
+  const content = box ? await toRaster(centreOnWhiteSquare(openRaster(copy), scaledTo(copy, box))) : copy;
 
-  const square = await toPixels(fromPixels(content).resize(side, side, { fit: "cover" }));
+  const square = await toRaster(openRaster(content).resize(side, side, { fit: "cover" }));
   if (!isFlatWithoutAlpha(square)) return toPlanes(square);
-  return toPlanes(await toPixels(fromPixels(square).flatten({ background: contrastingGround(square) })));
+  return toPlanes(await toRaster(openRaster(square).flatten({ background: contrastingGround(square) })));
 }
 
 /** Of a small motif or a long banner the copy has kept too few pixels; those go back to the file. */
@@ -39,7 +40,7 @@ function scaleSpan(start: number, length: number, scale: number): [start: number
 }
 
 /** Alpha is dropped here, after the scaling, which has turned every transparent pixel black. */
-function toPlanes({ data, width, height, channels }: Pixels): Float32Array {
+function toPlanes({ data, width, height, channels }: Raster): Float32Array {
   const area = width * height;
   const planes = new Float32Array(3 * area);
   for (const channel of [0, 1, 2] as const) {
