@@ -1,5 +1,6 @@
 // The only door to libvips. `sharp` decodes photographs and designs, whoever made them; `drawSvg` draws SVG.
 
+// biome-ignore lint/style/noRestrictedImports: this is the door
 import libvips, { type Sharp, type SharpOptions } from "sharp";
 import { assertPictureBytes, assertPictureFile } from "./picture-file";
 
