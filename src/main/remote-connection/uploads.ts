@@ -1,6 +1,6 @@
 // Files on their way into a staging folder on the host. They are tried even while the host counts as lost.
 
-import { readFile } from "node:fs/promises";
+import { readRegularFile } from "@main/lib/picture-file";
 import { LAN_API_PREFIX } from "@shared/api";
 import type { IpcArgs, IpcData, IpcResult } from "@shared/ipc";
 import { requireActive } from "./connection";
@@ -21,7 +21,7 @@ export async function uploadFile(
   const { stageDir, filename, kind, path } = file;
   requireActive();
   return dataOf(
-    await askStaging({ query: { stageDir, filename, kind }, body: await readFile(path) }, "上传失败"),
+    await askStaging({ query: { stageDir, filename, kind }, body: await readRegularFile(path) }, "上传失败"),
   );
 }
 

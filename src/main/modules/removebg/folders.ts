@@ -1,10 +1,9 @@
 // The working folders of background removal. Only the run that made one knows of it.
 
-import { existsSync } from "node:fs";
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { ensureFolder } from "@main/lib/files";
-import { libraryService } from "@main/services/library";
+import { isRootPresent, libraryService } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
 import { errorMessage } from "@shared/errors";
@@ -26,7 +25,8 @@ export function maskPath(maskDir: string, maskIndex: number): string {
 /** A new one for every request, so that the board can undo to an earlier cut-out. The pages may read it. */
 export async function createCutoutDir(): Promise<string> {
   lastCutoutTime = Math.max(Date.now(), lastCutoutTime + 1);
-  const dir = join(libraryCutoutRoot() ?? fallbackCutoutRoot(), `batch-${lastCutoutTime}`);
+  const name = `batch-${lastCutoutTime}`;
+  const dir = join((await libraryCutoutRoot()) ?? fallbackCutoutRoot(), name);
   await ensureFolder(dir);
   return dir;
 }
@@ -38,7 +38,7 @@ export async function purgeRemoveBgLeftovers(): Promise<void> {
   const maskDirs = names
     .filter((name) => name.startsWith(MASK_DIR_PREFIX))
     .map((name) => join(tempDir, name));
-  for (const dir of [...maskDirs, fallbackCutoutRoot(), libraryCutoutRoot()]) await removeFolder(dir);
+  for (const dir of [...maskDirs, fallbackCutoutRoot(), await libraryCutoutRoot()]) await removeFolder(dir);
 }
 
 export async function removeFolder(dir: string | null | undefined): Promise<void> {
@@ -49,8 +49,8 @@ export async function removeFolder(dir: string | null | undefined): Promise<void
 }
 
 /** Null also while the library's drive is away, where a new folder would start a second library. */
-function libraryCutoutRoot(): string | null {
-  if (!libraryService.isConfigured() || !existsSync(libraryService.root())) return null;
+async function libraryCutoutRoot(): Promise<string | null> {
+  if (!libraryService.isConfigured() || !(await isRootPresent(libraryService.root()))) return null;
   return join(libraryService.root(), PROXY_FOLDER, CUTOUT_FOLDER);
 }
 
