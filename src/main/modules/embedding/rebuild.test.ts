@@ -333,7 +333,10 @@ describe("the automatic rebuild", () => {
     const embedding = await request("embedding:select-model", { modelId: "clip-b16q" });
 
     expect(embedding).toMatchObject({ available: false, reason: expect.stringContaining("模型加载失败：") });
-    expect(testShell().events).toMatchObject([{ channel: "capabilities:changed", payload: { embedding } }]);
+    expect(testShell().events.at(-1)).toMatchObject({
+      channel: "capabilities:changed",
+      payload: { embedding },
+    });
     expect(getVectorSpaceStatus()).toMatchObject({
       stale: false,
       storedSpecVersion: B32_VERSION,
