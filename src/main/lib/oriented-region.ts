@@ -22,6 +22,10 @@ export interface OrientedBox {
 
 /** In natural logarithms of the aspect ratio. */
 const AMBIGUOUS_ASPECT_MARGIN = 0.2;
+/** That of a rectangle a tenth longer than wide. */
+const MIN_ELONGATION = 0.1;
+/** The share of the upright box's area that a turned one must stay below. */
+const WORTH_A_TURN = 0.97;
 
 /** The largest regions of non-zero pixels, largest first. Touching at a corner does not join two. */
 export function components(
@@ -61,7 +65,7 @@ export function components(
 }
 
 export function orientedBox(members: Int32Array, width: number): OrientedBox {
-  const angle = principalAngle(members, width);
+  const angle = principalAngle(members, width) ?? tightestAngle(members, width);
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const along = extentOf(members, width, cos, sin);
   const across = extentOf(members, width, -sin, cos);
@@ -91,8 +95,8 @@ export function orientRegion({ cx, cy, w, h, angleDeg }: OrientedBox, target: Pi
   return gap(swapped) < gap(direct) ? swapped : direct;
 }
 
-/** In radians; 0 for a region without a preferred direction. */
-function principalAngle(members: Int32Array, width: number): number {
+/** In radians; null for a region about as wide as high, whose axis the smallest dent would turn anywhere. */
+function principalAngle(members: Int32Array, width: number): number | null {
   let [sumX, sumY, sumXX, sumYY, sumXY] = [0, 0, 0, 0, 0];
   for (const index of members) {
     const x = index % width;
@@ -106,9 +110,38 @@ function principalAngle(members: Int32Array, width: number): number {
   const { length } = members;
   const [meanX, meanY] = [sumX / length, sumY / length];
   const covariance = sumXY / length - meanX * meanY;
-  const elongation = sumXX / length - meanX ** 2 - (sumYY / length - meanY ** 2);
-  // For a square both are rounding noise, which would give it any angle at all.
-  return Math.hypot(covariance, elongation) < 1e-6 ? 0 : Math.atan2(2 * covariance, elongation) / 2;
+  const [varianceX, varianceY] = [sumXX / length - meanX ** 2, sumYY / length - meanY ** 2];
+  const elongation = Math.hypot(2 * covariance, varianceX - varianceY) / (varianceX + varianceY);
+  return elongation > MIN_ELONGATION ? Math.atan2(2 * covariance, varianceX - varianceY) / 2 : null;
+}
+
+/** Of the smallest box around the region, in radians. A round one fits every box alike, and stays upright. */
+function tightestAngle(members: Int32Array, width: number): number {
+  const outline = rowEnds(members, width);
+  const areaAt = (angle: number) =>
+    extentOf(outline, width, Math.cos(angle), Math.sin(angle)).length *
+    extentOf(outline, width, -Math.sin(angle), Math.cos(angle)).length;
+
+  let best = { angle: 0, area: areaAt(0) * WORTH_A_TURN };
+  for (let degrees = 0.25; degrees < 90; degrees += 0.25) {
+    const angle = (degrees * Math.PI) / 180;
+    const area = areaAt(angle);
+    if (area < best.area) best = { angle, area };
+  }
+  return best.angle;
+}
+
+/** The first and the last pixel of each row: no others can touch a box. */
+function rowEnds(members: Int32Array, width: number): Int32Array {
+  const ends: [first: number, last: number][] = [];
+  for (const index of members) {
+    const y = Math.floor(index / width);
+    const row = ends[y];
+    if (!row) ends[y] = [index, index];
+    else if (index < row[0]) row[0] = index;
+    else if (index > row[1]) row[1] = index;
+  }
+  return Int32Array.from(ends.flat());
 }
 
 function extentOf(members: Int32Array, width: number, directionX: number, directionY: number) {

@@ -18,12 +18,15 @@ const block =
   (x, y) =>
     x >= left && x < left + width && y >= top && y < top + height;
 
-const tiltedBar: Shape = (x, y) => {
-  const [cos, sin] = [Math.cos(Math.PI / 6), Math.sin(Math.PI / 6)];
-  return (
-    Math.abs((x - 100) * cos + (y - 100) * sin) <= 60 && Math.abs((y - 100) * cos - (x - 100) * sin) <= 20
-  );
-};
+const tilted =
+  (width: number, height: number): Shape =>
+  (x, y) => {
+    const [cos, sin] = [Math.cos(Math.PI / 6), Math.sin(Math.PI / 6)];
+    const [along, across] = [(x - 100) * cos + (y - 100) * sin, (y - 100) * cos - (x - 100) * sin];
+    return Math.abs(along) <= width / 2 && Math.abs(across) <= height / 2;
+  };
+
+const disc: Shape = (x, y) => Math.hypot(x - 100.3, y - 99.8) <= 70.5;
 
 it.each<[string, Shape[], PixelSize, number[]]>([
   ["the larger of two squares", [block(0, 0, 8, 8), block(37, 61, 81, 81)], SQUARE, [77, 101, 80, 80, 0]],
@@ -34,8 +37,10 @@ it.each<[string, Shape[], PixelSize, number[]]>([
     [5, 5, 10, 10, 0],
   ],
   ["one of two at opposite edges", [block(189, 0, 11, 11), block(0, 1, 9, 9)], SQUARE, [194, 5, 10, 10, 0]],
-  ["a tilted bar", [tiltedBar], SQUARE, [100, 100, 120, 40, 30]],
-  ["a tilted bar for a tall target", [tiltedBar], TALL, [100, 100, 40, 120, -60]],
+  ["a tilted bar", [tilted(120, 40)], SQUARE, [100, 100, 120, 40, 30]],
+  ["a tilted bar for a tall target", [tilted(120, 40)], TALL, [100, 100, 40, 120, -60]],
+  ["a tilted square", [tilted(100, 100)], SQUARE, [100, 100, 100, 100, 30]],
+  ["a disc", [disc], SQUARE, [100, 100, 140, 140, 0]],
   ["an upright bar for a wide target", [block(10, 10, 5, 21)], WIDE, [12, 20, 20, 4, 90]],
   ["an upright bar for a square target", [block(10, 10, 5, 21)], SQUARE, [12, 20, 4, 20, 0]],
   ["a bar two pixels thick", [block(10, 10, 2, 101)], TALL, [10.5, 60, 1, 100, 0]],
