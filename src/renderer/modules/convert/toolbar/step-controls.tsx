@@ -39,7 +39,7 @@ export function ScaleSteps({ boards: { selectedItems, actions }, tools }: StepCo
       <NumberField
         // Typed text gives way whenever the value that it stands for changes.
         key={`${first?.id}:${first?.scaleX}:${first?.baseScaleX}`}
-        className="ml-1 w-11"
+        className="ml-1 w-10"
         placeholder="%"
         title="相对入板大小的比例（100 = 入板大小；回车直接跳转到精确值；拉伸图保持相对拉伸比）"
         defaultValue={first && scalePercent(first)}
@@ -106,7 +106,7 @@ function StepGroup({ down, up, inputTitle, value, range, disabled, onStep, onCom
       <NumberField
         {...range}
         step={0.1}
-        className="h-full w-10 rounded-none border-y-0 not-focus-visible:border-gray-800"
+        className="h-full w-9 rounded-none border-y-0 not-focus-visible:border-gray-800"
         title={inputTitle}
         defaultValue={value}
         onBlur={commit}

@@ -48,7 +48,7 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
 
   return (
     <section aria-label="画板工具" className="shrink-0 border-b px-6 py-1.5 text-xs">
-      <div className="flex flex-wrap items-center gap-x-3 gap-y-1 overflow-x-clip">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1 overflow-x-clip">
         <SegmentedControl
           label="工具栏模式"
           options={MODES}
@@ -93,7 +93,7 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
 /** The separator lies in the gap before it, so at the start of a line it is cut off. */
 function Group({ children }: { children: ReactNode }) {
   return (
-    <div className="relative flex items-center gap-0.5 before:absolute before:-left-1.5 before:h-4 before:border-l">
+    <div className="relative flex items-center gap-0.5 before:absolute before:-left-1 before:h-4 before:border-l">
       {children}
     </div>
   );
@@ -128,7 +128,7 @@ function SelectionAndHistory({ boards: { items, selected, canUndo, canRedo, acti
 function ColumnChoice({ tools: { prefs, setPrefs } }: { tools: Tools }) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the list is a select
-    <label className="flex items-center gap-1.5 text-gray-400">
+    <label className="flex items-center gap-1 text-gray-400">
       列数
       <Select
         size="sm"
@@ -149,7 +149,7 @@ function ExitButton({ disabled, onExit }: { disabled: boolean; onExit: () => voi
     <>
       <Button
         size="sm"
-        className="text-danger"
+        className="px-2 text-danger"
         title="退出编辑并丢弃编排，回到待处理图片列表（保留预览便于再次进入）"
         disabled={disabled}
         onClick={() => setConfirming(true)}
