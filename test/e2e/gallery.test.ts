@@ -1,4 +1,4 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readdir, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { startApp } from "@kit/app";
 import { makeImage } from "@kit/images";
@@ -100,6 +100,19 @@ it("finds a design by its picture, and shows its replacement at once", async () 
         images.map((image) => image.naturalWidth / image.naturalHeight),
       );
   await expect.poll(ratios).toEqual([2, 2]);
+});
+
+it("does not call a design lost for want of its thumbnail, and shows that once it is there", async () => {
+  const { images } = await openGallery({ images: 1 });
+  const { thumbPath, name } = images[0]!;
+  await rename(thumbPath, `${thumbPath}.away`);
+  await press("店铺 A", "T恤", "小狗");
+  await page.getByText("无缩略图").waitFor();
+
+  await rename(`${thumbPath}.away`, thumbPath);
+  await press("标签管理", "归档图库");
+
+  await page.getByAltText(name).waitFor();
 });
 
 it.each(WINDOWS.slice(0, 2))("fits long names into $size.width px", async (window) => {

@@ -20,6 +20,8 @@ interface PictureLook {
 interface PictureProps extends Partial<Thumbnail>, PictureLook {
   /** For a thumbnail that may not have been made: without it no design is lost, and the placeholder shows. */
   optional?: boolean;
+  /** When it changes, an address that failed is tried again. */
+  retryKey?: unknown;
 }
 
 /** A picture, whole, on a checkerboard. An address that cannot be loaded counts as a missing file. */
@@ -30,12 +32,13 @@ export function Picture({
   alt = "",
   placeholder = "加载中…",
   optional = false,
+  retryKey,
   className,
 }: PictureProps) {
-  const [failedSrc, setFailedSrc] = useState<string>();
+  const [failure, setFailure] = useState<{ src: string; retryKey: unknown }>();
 
   function content() {
-    const hasFailed = !!src && src === failedSrc;
+    const hasFailed = !!failure && failure.src === src && failure.retryKey === retryKey;
     if (missing || (hasFailed && !optional)) return <MissingThumb />;
     if (unreadable) return <UnreadableThumb />;
     if (!src || hasFailed) return <span className="animate-late-in">{placeholder}</span>;
@@ -46,7 +49,7 @@ export function Picture({
         draggable={false}
         decoding="async"
         className="max-h-full max-w-full"
-        onError={() => setFailedSrc(src)}
+        onError={() => setFailure({ src, retryKey })}
       />
     );
   }

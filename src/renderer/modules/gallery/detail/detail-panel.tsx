@@ -52,8 +52,9 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
       {detail ? (
         <div
           inert={isStale}
+          // The buttons at the end can be scrolled clear of a toast.
           className={clsx(
-            "overflow-y-scroll py-4 pr-1.5 pl-4",
+            "overflow-y-scroll pt-4 pr-1.5 pb-24 pl-4",
             isStale && "opacity-50 transition-opacity delay-200",
           )}
         >

@@ -29,7 +29,17 @@ export const ImageCell = memo(function ImageCell(props: ImageCellProps) {
   return (
     <PictureTile
       label={code}
-      picture={<Picture src={src} alt={item.name} placeholder="无缩略图" optional className="size-full" />}
+      // Each reload brings a new item, and by then an import or the inventory may have made the thumbnail.
+      picture={
+        <Picture
+          src={src}
+          alt={item.name}
+          placeholder="无缩略图"
+          optional
+          retryKey={item}
+          className="size-full"
+        />
+      }
       current={current}
       ticked={ticked}
       dimmed={item.unavailable === 1}
