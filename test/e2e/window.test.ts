@@ -45,7 +45,7 @@ it("shows a task's progress in the sidebar and its end in a toast", async () => 
   await importFolder(app, folder, shop);
 
   await expect.poll(texts).toContain("入库任务已完成");
-  expect(await texts()).toMatch(/1 个任务运行中入库运行中 \d+%/);
+  expect(await texts()).toMatch(/1 个任务运行中入库 ↗运行中 \d+%/);
   expect(await page.getByRole("region", { name: "任务进度" }).count()).toBe(0);
 });
 
