@@ -61,9 +61,9 @@ it("fills a library chosen on the workbench with the demo", async () => {
   const { app, page } = await startForTheFirstTime({ build: "development" });
   const root = tempDir();
   await click(page, "先随便看看");
-  await app.shell.answerDialog(root);
   await click(page, "选择图库文件夹");
-  await page.getByRole("button", { name: "打开图库" }).waitFor();
+  await chooseFolder(app, page, root);
+  await page.getByText("✓ 文件夹有效，可以正常入库。").waitFor();
 
   await app.request("gallery:seed-demo");
 
