@@ -184,6 +184,16 @@ describe("a partner", () => {
     expect(listFiles(outside)).toEqual(["secret.png"]);
   });
 
+  it("never downloads a result onto the original that was uploaded for it", async () => {
+    const pair = await startPair();
+    const destDir = tempDir();
+    const stageDir = await upload(pair, [await makeImage(join(destDir, "小狗.png"))]);
+
+    await pair.partner.request("remote:download-files", { paths: [join(stageDir, "小狗.png")], destDir });
+
+    expect(listFiles(destDir).toSorted()).toEqual(["小狗.png", "小狗_2.png"]);
+  });
+
   it("uploads under free names, also into a folder that has been swept meanwhile", async () => {
     const pair = await startPair();
     const path = await makeImage(join(tempDir(), "a.png"));

@@ -2,10 +2,11 @@
 
 import { createWriteStream } from "node:fs";
 import type { IncomingMessage } from "node:http";
-import { join, posix, win32 } from "node:path";
+import { posix, win32 } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ReadableStream } from "node:stream/web";
-import { createFileAtomically, ensureFolder } from "@main/lib/files";
+import { createFileAtomically } from "@main/lib/files";
+import { OutputFolder } from "@main/modules/batch";
 import { getRemoteLibraryRoot, type RemoteConnection } from "@main/services/connection-state";
 import { isPathInside } from "@main/services/lan-path-guard";
 import { logWarn } from "@main/services/logger";
@@ -15,6 +16,7 @@ import { sanitizeFilename } from "@shared/filename";
 import type { IpcData } from "@shared/ipc";
 import { requireActive } from "./connection";
 import { askHost, isSuccess, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
+import { uploadedOriginals } from "./uploads";
 
 const PASSED_HEADERS = ["content-type", "content-length", "cache-control"] as const;
 
@@ -51,12 +53,12 @@ export async function downloadFiles(
   destDir: string,
 ): Promise<IpcData<"remote:download-files">> {
   const host = requireActive();
-  await ensureFolder(destDir);
+  const folder = await OutputFolder.open(destDir, [...uploadedOriginals]);
 
   const failed: string[] = [];
   for (const path of paths) {
     try {
-      await download(host, path, destDir);
+      await download(host, path, folder);
     } catch (error) {
       logWarn("MAIN", `[remote] 文件下载失败 ${path}: ${errorMessage(error)}`);
       failed.push(path);
@@ -65,10 +67,10 @@ export async function downloadFiles(
   return { downloaded: paths.length - failed.length, failed };
 }
 
-function download(host: RemoteConnection, path: string, destDir: string): Promise<void> {
+function download(host: RemoteConnection, path: string, folder: OutputFolder): Promise<void> {
   // The host chose this name, and runs on either kind of system.
-  const name = sanitizeFilename(path.split(/[/\\]/).at(-1) ?? "");
-  return createFileAtomically(join(destDir, name), async (tempPath) => {
+  const { name, ext } = posix.parse(sanitizeFilename(path.split(/[/\\]/).at(-1) ?? ""));
+  return createFileAtomically(folder.pathOf(folder.claim(name, ext)), async (tempPath) => {
     const file = await askForFile(host, path);
     if (!isSuccess(file)) throw new Error(`HTTP ${file.resume().statusCode}`);
     await pipeline(file, createWriteStream(tempPath));

@@ -7,6 +7,9 @@ import { requireActive } from "./connection";
 import { envelopeOf, postInvoke } from "./forwarding";
 import { askHost, type HostRequest, membersOf, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
 
+/** The host sees only copies, so only this machine can keep a result from taking its original's place. */
+export const uploadedOriginals = new Set<string>();
+
 export async function uploadBegin(): Promise<IpcData<"remote:upload-begin">> {
   return dataOf(await postInvoke(requireActive(), "import:upload-begin", []));
 }
@@ -20,6 +23,7 @@ export async function uploadFile(
 ): Promise<IpcData<"remote:upload-file">> {
   const { stageDir, filename, kind, path } = file;
   requireActive();
+  uploadedOriginals.add(path);
   return dataOf(
     await askStaging({ query: { stageDir, filename, kind }, body: await readRegularFile(path) }, "上传失败"),
   );
