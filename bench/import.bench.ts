@@ -2,7 +2,6 @@ import { appendFile, copyFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { basename, join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
-import { makeImage, seededRandom } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
@@ -11,7 +10,7 @@ import { dbService } from "@main/services/db";
 import { hashService } from "@main/services/hash";
 import { runWorkerPool, taskManager } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
-import sharp from "sharp";
+import { drawDesign, numbersBelow } from "./designs";
 import { formatMs, heading, type Measurement, measure, report } from "./tools";
 
 const PICTURE_COUNT = 1000;
@@ -76,30 +75,4 @@ async function makePictures(): Promise<string[]> {
     await appendFile(path, String(number));
     return path;
   });
-}
-
-/** Flat areas around a painted motif: flat areas alone would shrink to files that cost nothing to read. */
-async function drawDesign(designFolder: string, seed: number): Promise<string> {
-  const width = 1000 + 500 * (seed % 8);
-  const ground = await makeImage(join(designFolder, `ground-${seed}.png`), {
-    seed,
-    width,
-    alpha: seed % 5 === 0,
-  });
-  const random = seededRandom(seed);
-  const specks = Uint8Array.from({ length: 64 * 64 * 3 }, () => random() * 256);
-  const motif = await sharp(specks, { raw: { width: 64, height: 64, channels: 3 } })
-    .resize(Math.round(width / 3))
-    .png()
-    .toBuffer();
-
-  const path = join(designFolder, `${seed}.${["png", "jpg", "png", "jpg", "webp"][seed % 5]}`);
-  await sharp(ground)
-    .composite([{ input: motif }])
-    .toFile(path);
-  return path;
-}
-
-function numbersBelow(count: number): number[] {
-  return Array.from({ length: count }, (_, index) => index);
 }

@@ -2,6 +2,7 @@ import { copyFile, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { startApp } from "@kit/app";
 import { makeImage, makeInkDesign, makeNearCopy } from "@kit/images";
+import { startPair } from "@kit/lan";
 import { makeLibrary } from "@kit/library";
 import { installTinyModel } from "@kit/models";
 import { openPage } from "@kit/page";
@@ -60,6 +61,33 @@ it("takes a folder through all three steps with the keyboard alone", async () =>
   expect((await readdir(outputDir)).sort()).toEqual(kept.toSorted());
   for (const name of kept)
     expect(await readFile(join(outputDir, name))).toEqual(await readFile(join(folder, name)));
+});
+
+it("lets a partner review on the host and fetch the kept designs and the details", async () => {
+  const { partner } = await startPair();
+  const [folder, outputDir] = [tempDir(), tempDir()];
+  await copyFile(await makeImage(join(folder, "狗-1.png")), join(folder, "狗-2.png"));
+  await partner.request("settings:set", { lastDedupeExportDir: outputDir });
+  page = await openPage(partner, { hash: "#/dedupe" });
+
+  await partner.shell.answerDialog(folder);
+  await activate("选择整个文件夹");
+  await activate("开始自去重（2 张）");
+  await page.getByRole("article").getByRole("img", { name: "狗-2.png" }).waitFor();
+  await activate("下一步：图库去重 →");
+  await chooseFirst("店铺");
+  await chooseFirst("品类");
+  await activate("开始图库去重");
+  await activate("下一步：导出 →");
+  await partner.shell.answerDialog(outputDir);
+  await activate("导出明细 CSV");
+  await activate("确认导出");
+  await page.getByText(/^已导出明细 CSV（1 行）/).waitFor();
+  await activate("确认并导出（1 张）");
+  await activate("确认导出（1 张）");
+
+  await page.getByText("已从主机取回并导出 1 张图片").waitFor();
+  expect((await readdir(outputDir)).sort()).toEqual([expect.stringMatching(/^去重明细_.*csv$/), "狗-1.png"]);
 });
 
 async function makeBatch(archived: string[]): Promise<string> {
