@@ -6,6 +6,7 @@ export { ConfirmDialog } from "./confirm-dialog";
 export { CopyButton } from "./copy-button";
 export { Dialog, Drawer, FullWindowLayer } from "./dialog";
 export { FieldLabel, Select, TextArea, TextField } from "./field";
+export { Folded } from "./folded";
 export { FormButtons, InlineForm } from "./inline-form";
 export { ListPlaceholder } from "./list-placeholder";
 export { ContextMenu, Menu, MenuItem } from "./menu";

@@ -1,6 +1,6 @@
 import { useVisibleRows } from "@renderer/lib/pictures/use-visible-rows";
 import { clsx } from "clsx";
-import { type Key, type ReactNode, useRef } from "react";
+import { Fragment, type Key, type ReactNode, useRef } from "react";
 
 export interface Column<Row> {
   /** Needed only where the header is no plain text. */
@@ -21,6 +21,10 @@ interface TableProps<Row> {
   /** No cell may be higher: the rows out of view are only calculated. */
   rowHeightPx?: number;
   rowClassName?: (row: Row) => string | false | undefined;
+  /** For the pointer; the keyboard needs a control in the row. */
+  onRowClick?: (row: Row) => void;
+  /** What unfolds under a row. Its height is not known, so such a table draws all its rows: give it one page. */
+  detail?: (row: Row) => ReactNode;
   /** Shown in place of no rows. */
   empty?: ReactNode;
   /** With a limit of height the table scrolls under its header; without one the page does. */
@@ -28,9 +32,21 @@ interface TableProps<Row> {
 }
 
 export function Table<Row>(props: TableProps<Row>) {
-  const { label, columns, rows, rowKey, rowHeightPx = 36, rowClassName, empty, className } = props;
+  const {
+    label,
+    columns,
+    rows,
+    rowKey,
+    rowHeightPx = 36,
+    rowClassName,
+    onRowClick,
+    detail,
+    empty,
+    className,
+  } = props;
   const body = useRef<HTMLTableSectionElement>(null);
-  const { first, end } = useVisibleRows(() => body.current, rows.length, rowHeightPx, 4);
+  const inView = useVisibleRows(() => body.current, rows.length, rowHeightPx, 4);
+  const { first, end } = detail ? { first: 0, end: rows.length } : inView;
   const keyOf = ({ key, header }: Column<Row>) => key ?? String(header);
 
   return (
@@ -52,17 +68,20 @@ export function Table<Row>(props: TableProps<Row>) {
         <tbody ref={body}>
           <Spacer heightPx={first * rowHeightPx} />
           {rows.slice(first, end).map((row, offset) => (
-            <tr
-              key={rowKey(row, first + offset)}
-              style={{ height: rowHeightPx }}
-              className={clsx("group/row hover:bg-hover", rowClassName?.(row))}
-            >
-              {columns.map((column) => (
-                <Cell key={keyOf(column)} className={cellClass(column)}>
-                  {column.cell(row, first + offset)}
-                </Cell>
-              ))}
-            </tr>
+            <Fragment key={rowKey(row, first + offset)}>
+              <tr
+                onClick={onRowClick && (() => onRowClick(row))}
+                style={{ height: rowHeightPx }}
+                className={clsx("group/row hover:bg-hover", rowClassName?.(row))}
+              >
+                {columns.map((column) => (
+                  <Cell key={keyOf(column)} className={cellClass(column)}>
+                    {column.cell(row, first + offset)}
+                  </Cell>
+                ))}
+              </tr>
+              <DetailRow columnCount={columns.length}>{detail?.(row)}</DetailRow>
+            </Fragment>
           ))}
           <Spacer heightPx={(rows.length - end) * rowHeightPx} />
         </tbody>
@@ -84,6 +103,17 @@ function Cell({ className, children }: { className: string; children: ReactNode 
     >
       {children}
     </td>
+  );
+}
+
+function DetailRow({ columnCount, children }: { columnCount: number; children: ReactNode }) {
+  if (!children) return null;
+  return (
+    <tr>
+      <td colSpan={columnCount} className="border-b bg-sunken p-3">
+        {children}
+      </td>
+    </tr>
   );
 }
 

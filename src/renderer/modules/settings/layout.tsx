@@ -3,7 +3,6 @@
 import { PinnedBar } from "@renderer/components/pinned-bar";
 import { PageTitle } from "@renderer/components/top-bar";
 import { clsx } from "clsx";
-import { ChevronRight } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 
 const COLUMN = "mx-auto w-full max-w-3xl";
@@ -64,18 +63,5 @@ export function Hint({ warning = false, className, ...props }: ComponentProps<"p
       className={clsx("text-xs wrap-anywhere", warning ? "text-warning" : "text-gray-500", className)}
       {...props}
     />
-  );
-}
-
-/** What most people never need; closed at first. */
-export function Folded({ summary, children }: { summary: string; children: ReactNode }) {
-  return (
-    <details className="group rounded-lg border">
-      <summary className="flex h-9 cursor-pointer items-center gap-1.5 rounded-lg px-3 text-xs text-gray-400 select-none hover:text-gray-100">
-        <ChevronRight className="size-3.5 transition-transform group-open:rotate-90" />
-        {summary}
-      </summary>
-      <div className="flex flex-col gap-3 border-t p-4">{children}</div>
-    </details>
   );
 }

@@ -1,4 +1,4 @@
-import { ConfirmDialog } from "@renderer/components/ui";
+import { ConfirmDialog, Folded } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
@@ -7,7 +7,7 @@ import type { AppSettings, EmbeddingCloudProvider as Cloud } from "@shared/types
 import { useState } from "react";
 import { saveSettings } from "../actions";
 import { describeEmbeddingCapability } from "../capability-texts";
-import { Folded, Hint, TabFrame } from "../layout";
+import { Hint, TabFrame } from "../layout";
 import { CapabilityStatusCard, ModeCards, SaveButton, SettingField } from "../widgets";
 import { CloudGuide } from "./cloud/cloud-guide";
 import {

@@ -1,12 +1,12 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
-import { Badge, Checkbox } from "@renderer/components/ui";
+import { Badge, Checkbox, Folded } from "@renderer/components/ui";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { ALIYUN_GREEN } from "@shared/constants";
 import type { AliyunGreenConfig, AppSettings } from "@shared/types";
 import { clsx } from "clsx";
 import { useState } from "react";
 import { saveSettings } from "../actions";
-import { Folded, Hint, Section, TabFrame } from "../layout";
+import { Hint, Section, TabFrame } from "../layout";
 import { labelCls, SaveButton, SettingField } from "../widgets";
 import { OutsideLink, STEPS_CLASS } from "./cloud/cloud-guide";
 import { ACCESS_KEY_PREFIX, ALIYUN_GREEN_REFERRAL_URL, API_KEY_PREFIX } from "./cloud/guides";

@@ -5,13 +5,13 @@ import {
   DownloadProgressBar,
   useComponentDownload,
 } from "@renderer/components/download";
-import { Badge, Button, Notice } from "@renderer/components/ui";
+import { Badge, Button, Folded, Notice } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import type { AppSettings } from "@shared/types";
 import type { ReactNode } from "react";
 import { diagnosticLines } from "../capability-texts";
-import { Folded, Hint, TabFrame } from "../layout";
+import { Hint, TabFrame } from "../layout";
 import type { Navigate } from "../places";
 import { COMPONENT_NAMES, FEATURES, type Feature } from "./overview-features";
 import { useRemoveBgCapability } from "./removebg-tab";

@@ -1,9 +1,9 @@
-import { Button, InlineForm } from "@renderer/components/ui";
+import { Button, Folded, InlineForm } from "@renderer/components/ui";
 import { toastError } from "@renderer/stores/toast-store";
 import type { AppSettings } from "@shared/types";
 import { useState } from "react";
 import { saveSettings } from "../actions";
-import { Folded, Hint, Section } from "../layout";
+import { Hint, Section } from "../layout";
 import { ChoiceCard, InfoTip, SettingField, smallInputCls } from "../widgets";
 
 const STRICT_PRESETS = [
