@@ -7,6 +7,8 @@ const { parentPort } = require("node:worker_threads");
 let runtime;
 /** @type {import("onnxruntime-node").InferenceSession} */
 let session;
+/** @type {ArrayBuffer[]} The memory of the answer that is being made. */
+const handedOver = [];
 let lastAnswer = Promise.resolve();
 
 parentPort?.on("message", (/** @type {OnnxRequest} */ request) => {
@@ -16,7 +18,7 @@ parentPort?.on("message", (/** @type {OnnxRequest} */ request) => {
 /** @param {OnnxRequest} request */
 async function answer(request) {
   try {
-    parentPort?.postMessage({ result: await perform(request) });
+    parentPort?.postMessage({ result: await perform(request) }, handedOver.splice(0));
   } catch (error) {
     parentPort?.postMessage({ error: error instanceof Error ? error.message : String(error) });
   }
@@ -49,7 +51,7 @@ async function perform(request) {
 async function run(feeds) {
   const [output] = Object.values(await session.run(toTensors(feeds), session.outputNames.slice(0, 1)));
   if (!(output?.data instanceof Float32Array)) throw new Error("模型的输出不是 32 位浮点数");
-  return { data: output.data, dims: output.dims };
+  return handOver(output);
 }
 
 /**
@@ -61,7 +63,7 @@ async function fetchOutputs(feeds, outputNames) {
   // Asked for some outputs only, the runtime answers them under the names of the model's first ones.
   const all = Object.entries(await session.run(toTensors(feeds)));
   const outputs = all.filter(([name]) => outputNames.includes(name));
-  return Object.fromEntries(outputs.map(([name, { data, dims }]) => [name, { data: toFloats(data), dims }]));
+  return Object.fromEntries(outputs.map(([name, output]) => [name, handOver(output)]));
 }
 
 /** @param {Record<string, OnnxTensor>} feeds */
@@ -73,7 +75,12 @@ function toTensors(feeds) {
   return Object.fromEntries(tensors);
 }
 
-/** @param {ArrayLike<unknown>} data */
-function toFloats(data) {
-  return data instanceof Float32Array ? data : Float32Array.from(data, Number);
+/**
+ * Megabytes of output are copied here and then moved, so that the main thread need not copy them.
+ * @param {{ data: ArrayLike<unknown>, dims: readonly number[] }} output
+ */
+function handOver({ data, dims }) {
+  const floats = data instanceof Float32Array ? data.slice() : Float32Array.from(data, Number);
+  handedOver.push(floats.buffer);
+  return { data: floats, dims };
 }

@@ -1,5 +1,6 @@
 import { win32 } from "node:path";
 import { type Raster, stretchRaster, withoutAlpha } from "@main/lib/raster";
+import { forEachStretch } from "@main/lib/time-slice";
 import { logInfo } from "@main/services/logger";
 import { loadOnCpu, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
 import { type ModelConfig, type RemoveBgModelDef, resolveModelConfig } from "./model-config";
@@ -38,11 +39,11 @@ export class U2NetOnnxProvider {
     if (!model) throw new Error("去背景模型未初始化");
 
     const square = { width: config.inputSize, height: config.inputSize };
-    const input = toInput(await stretchRaster(await withoutAlpha(picture), square), config);
+    const input = await toInput(await stretchRaster(await withoutAlpha(picture), square), config);
     const output = (await model.fetch({ [model.inputNames[0] ?? ""]: input }, [outputName]))[outputName];
     if (!output) throw new Error(`模型输出缺失：${outputName}`);
     assertOnePlane(output.dims, config.inputSize, outputName);
-    return stretchRaster({ ...square, channels: 1, data: toMaskBytes(output.data, config) }, picture);
+    return stretchRaster({ ...square, channels: 1, data: await toMaskBytes(output.data, config) }, picture);
   }
 
   async dispose(): Promise<void> {
@@ -52,7 +53,7 @@ export class U2NetOnnxProvider {
   }
 }
 
-function toInput({ data }: Raster, { inputSize, mean, std }: ModelConfig): OnnxTensor {
+async function toInput({ data }: Raster, { inputSize, mean, std }: ModelConfig): Promise<OnnxTensor> {
   const area = inputSize ** 2;
   const planes = new Float32Array(3 * area);
   for (const channel of [0, 1, 2] as const) {
@@ -60,9 +61,11 @@ function toInput({ data }: Raster, { inputSize, mean, std }: ModelConfig): OnnxT
       { length: 256 },
       (_, byte) => (byte / 255 - mean[channel]) / std[channel],
     );
-    for (let index = 0; index < area; index++) {
-      planes[channel * area + index] = valueOfByte[data[index * 3 + channel] ?? 0] ?? 0;
-    }
+    await forEachStretch(area, (start, end) => {
+      for (let index = start; index < end; index++) {
+        planes[channel * area + index] = valueOfByte[data[index * 3 + channel] ?? 0] ?? 0;
+      }
+    });
   }
   return { data: planes, dims: [1, 3, inputSize, inputSize] };
 }
@@ -76,12 +79,17 @@ function assertOnePlane(dims: readonly number[], side: number, outputName: strin
   );
 }
 
-function toMaskBytes(values: Float32Array, { inputSize, minMaxNormalize }: ModelConfig): Uint8Array {
+async function toMaskBytes(
+  values: Float32Array,
+  { inputSize, minMaxNormalize }: ModelConfig,
+): Promise<Uint8Array> {
   const plane = values.subarray(0, inputSize ** 2);
   const min = minMaxNormalize ? plane.reduce((a, b) => Math.min(a, b)) : 0;
   const max = minMaxNormalize ? plane.reduce((a, b) => Math.max(a, b)) : 1;
   const factor = 255 / (max - min || 1);
   const bytes = new Uint8ClampedArray(plane.length);
-  for (let index = 0; index < plane.length; index++) bytes[index] = ((plane[index] ?? 0) - min) * factor;
+  await forEachStretch(plane.length, (start, end) => {
+    for (let index = start; index < end; index++) bytes[index] = ((plane[index] ?? 0) - min) * factor;
+  });
   return new Uint8Array(bytes.buffer);
 }

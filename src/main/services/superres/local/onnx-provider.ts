@@ -63,7 +63,7 @@ export class RealEsrganOnnxProvider implements SuperResProvider {
     const corners = tileCorners(input);
     for (const [index, corner] of corners.entries()) {
       throwIfCancelled(shouldCancel);
-      pasteTile(canvas, await this.runTile(primary, cutTile(padded, corner)), corner, nativeScale);
+      await pasteTile(canvas, await this.runTile(primary, cutTile(padded, corner)), corner, nativeScale);
       onTileProgress?.((index + 1) / corners.length);
     }
     return finishUpscale(canvas, input, scale, mode);

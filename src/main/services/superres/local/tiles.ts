@@ -2,6 +2,7 @@
 // tile is inferred with a margin of its surroundings, and only its middle is kept: that leaves no seam.
 
 import { openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { forEachInSlices } from "@main/lib/time-slice";
 import type { OnnxTensor } from "@main/services/onnx";
 import { SUPERRES_TILE_OVERLAP as MARGIN, SUPERRES_TILE as TILE } from "@shared/constants";
 import type { PixelSize } from "@shared/types";
@@ -45,12 +46,12 @@ export function cutTile(padded: Raster, corner: Corner): OnnxTensor<Float32Array
 }
 
 /** Writes the middle of a tile's result, as far as it lies in the picture, into the enlarged `canvas`. */
-export function pasteTile(
+export async function pasteTile(
   canvas: Raster,
   result: OnnxTensor<Float32Array>,
   corner: Corner,
   scale: number,
-): void {
+): Promise<void> {
   const edge = TILE * scale;
   if (result.dims.join() !== [1, 3, edge, edge].join()) {
     throw new Error(
@@ -62,11 +63,11 @@ export function pasteTile(
   const [left, top, margin] = [corner.x * scale, corner.y * scale, MARGIN * scale];
   const width = Math.min(STEP * scale, canvas.width - left);
   const height = Math.min(STEP * scale, canvas.height - top);
-  for (let channel = 0; channel < 3; channel++) {
-    for (let y = 0; y < height; y++) {
+  await forEachInSlices(Array(height).keys(), (y) => {
+    for (let channel = 0; channel < 3; channel++) {
       const from = (channel * edge + margin + y) * edge + margin;
       const to = ((top + y) * canvas.width + left) * 3 + channel;
       for (let x = 0; x < width; x++) bytes[to + x * 3] = (result.data[from + x] ?? 0) * 255;
     }
-  }
+  });
 }
