@@ -2,7 +2,11 @@ import { toastError } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 
 export function captureUncaughtErrors(): void {
-  window.addEventListener("error", (event) => reportUncaughtError(event.error ?? event.message));
+  window.addEventListener("error", (event) => {
+    // No failure: the browser only says that it reports a grid's new size one frame later.
+    if (!event.error && event.message.startsWith("ResizeObserver loop")) return;
+    reportUncaughtError(event.error ?? event.message);
+  });
   window.addEventListener("unhandledrejection", (event) => reportRejection(event.reason));
 }
 
