@@ -9,6 +9,7 @@ interface FolderPickerProps {
   /** Of the system's dialog. */
   title?: string;
   placeholder?: string;
+  buttonText?: string;
   /** Where the dialog opens, if not at `value`. */
   defaultPath?: string;
   onChange: (path: string) => void;
@@ -18,6 +19,7 @@ export function FolderPicker({
   value,
   title = "选择文件夹",
   placeholder = "未选择",
+  buttonText = "选择…",
   defaultPath,
   onChange,
 }: FolderPickerProps) {
@@ -44,7 +46,7 @@ export function FolderPicker({
         <Folder className="size-4 shrink-0 text-gray-500" strokeWidth={1.7} />
         <span className={clsx("truncate", !value && "text-gray-500")}>{value || placeholder}</span>
       </div>
-      <Button onClick={pick}>选择…</Button>
+      <Button onClick={pick}>{buttonText}</Button>
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import type { AppModuleDefinition } from "@shared/module";
+import { compressModule } from "./compress";
 import { convertModule } from "./convert";
 import { dedupeModule } from "./dedupe";
 import { galleryModule } from "./gallery";
@@ -6,6 +7,8 @@ import { homeModule } from "./home";
 import { importModule } from "./import";
 import { labelsModule } from "./labels";
 import { moduleRegistry } from "./registry";
+import { removeBgModule } from "./removebg";
+import { superResModule } from "./superres";
 
 /**
  * The first is the page of an empty or unknown address, and inside a group the sidebar keeps this order.
@@ -16,6 +19,9 @@ const MODULES: AppModuleDefinition[] = [
   homeModule,
   dedupeModule,
   convertModule,
+  removeBgModule,
+  superResModule,
+  compressModule,
   galleryModule,
   labelsModule,
   importModule,

@@ -19,6 +19,7 @@ export type TaskStatus = "running" | "finished" | "failed" | "cancelled";
 
 export interface TaskProgress {
   taskId: string;
+  /** With a fraction while one long item is partly done. */
   done: number;
   /** 0 when the progress cannot be measured. */
   total: number;

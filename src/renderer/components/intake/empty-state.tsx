@@ -44,7 +44,9 @@ export function EmptyState({
       >
         <Icon className="size-10 text-gray-500 transition-colors group-hover:text-accent" strokeWidth={1.2} />
         <p className="mt-4 text-base font-semibold">{title ?? defaults.title}</p>
-        <div className="mt-1 text-xs whitespace-pre-line text-gray-500">{hint ?? defaults.hint}</div>
+        <div className="mt-1 text-xs text-balance whitespace-pre-line text-gray-500">
+          {hint ?? defaults.hint}
+        </div>
         <div className="mt-6 flex flex-col items-center gap-3">
           {onPickImages ? (
             <>

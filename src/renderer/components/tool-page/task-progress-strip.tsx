@@ -17,7 +17,7 @@ export function TaskProgressStrip({ task }: { task: Pick<TaskHandle, "taskId" | 
         <p title={message} className="flex-1 truncate">
           {message}
         </p>
-        <span className="text-gray-400 tabular-nums">{`${done}/${total || "—"}`}</span>
+        <span className="text-gray-400 tabular-nums">{`${Math.floor(done)}/${total || "—"}`}</span>
         <Button variant="link" onClick={task.cancel}>
           取消
         </Button>

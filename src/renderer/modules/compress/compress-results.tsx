@@ -1,0 +1,57 @@
+import { ResultPanel } from "@renderer/components/tool-page";
+import { Button, type Column, Table } from "@renderer/components/ui";
+import { formatFileSize } from "@renderer/lib/intake/intake";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import type { CompressItemResult, CompressSummary } from "@shared/types";
+import { compressedItems, describeSummary, formatShare } from "./rules";
+
+const COLUMNS: Column<CompressItemResult>[] = [
+  { header: "文件", cell: ({ file }) => file },
+  { header: "压缩前", widthPx: 100, align: "right", cell: (item) => formatFileSize(item.originalBytes) },
+  { header: "压缩后", widthPx: 100, align: "right", cell: (item) => formatFileSize(item.outputBytes) },
+  { header: "压缩率", widthPx: 80, align: "right", cell: ({ ratio }) => formatShare(ratio) },
+  {
+    header: "",
+    widthPx: 64,
+    align: "right",
+    cell: (item) => (
+      <Button variant="link" title="在文件夹中显示" onClick={() => reveal(item)}>
+        显示
+      </Button>
+    ),
+  },
+];
+
+export function CompressResults({ summary }: { summary: CompressSummary }) {
+  const [first] = summary.items;
+  const rows = compressedItems(summary);
+  const openFolder = first && (
+    <Button size="sm" title="在系统文件管理器中显示该输出文件" onClick={() => reveal(first)}>
+      打开输出目录
+    </Button>
+  );
+
+  return (
+    <ResultPanel
+      title="本次压缩结果"
+      summary={describeSummary(summary)}
+      actions={openFolder}
+      failures={summary.failed}
+    >
+      {rows.length > 0 && (
+        <Table
+          label="已压缩的图片"
+          className="max-h-64"
+          columns={COLUMNS}
+          rows={rows}
+          rowKey={(row) => row.outputName}
+        />
+      )}
+    </ResultPanel>
+  );
+}
+
+function reveal({ outputName }: CompressItemResult): Promise<boolean> {
+  return attempt(() => invoke("compress:reveal-item", { name: outputName }));
+}

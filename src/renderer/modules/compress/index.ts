@@ -1,0 +1,11 @@
+import type { AppModuleDefinition } from "@shared/module";
+
+export const compressModule: AppModuleDefinition = {
+  id: "compress",
+  title: "图片压缩",
+  icon: "compress",
+  route: "/compress",
+  navGroup: "edit",
+  requires: [],
+  component: async () => ({ default: (await import("./compress-page")).CompressPage }),
+};

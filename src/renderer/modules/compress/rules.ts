@@ -1,0 +1,30 @@
+import { summaryLine } from "@renderer/components/tool-page";
+import { formatFileSize } from "@renderer/lib/intake/intake";
+import type { CompressItemResult, CompressSummary } from "@shared/types";
+
+export const MIN_THRESHOLD_MB = 0.1;
+
+export function thresholdMB(typed: string): number {
+  return Math.max(MIN_THRESHOLD_MB, Number(typed) || 0);
+}
+
+export function thresholdBytes(typed: string): number {
+  return Math.round(thresholdMB(typed) * 1024 ** 2);
+}
+
+export function compressedItems({ items }: CompressSummary): CompressItemResult[] {
+  return items.filter(({ status }) => status === "compressed");
+}
+
+/** The saving is a share of the compressed images alone. */
+export function describeSummary(summary: CompressSummary): string {
+  const { compressed, kept, savedBytes } = summary;
+  const originalBytes = compressedItems(summary).reduce((sum, item) => sum + item.originalBytes, 0);
+  const saving =
+    compressed > 0 && `节省 ${formatFileSize(savedBytes)}（${formatShare(savedBytes / originalBytes)}）`;
+  return summaryLine(summary, [`压缩 ${compressed}`, `原样保留 ${kept}`], [saving]);
+}
+
+export function formatShare(share: number | undefined): string {
+  return share === undefined ? "—" : `${(share * 100).toFixed(1)}%`;
+}

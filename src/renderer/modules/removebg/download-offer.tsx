@@ -1,0 +1,27 @@
+import { ComponentEmptyState, useComponentDownload } from "@renderer/components/download";
+import { Button } from "@renderer/components/ui";
+import { navigate } from "@renderer/lib/navigation/navigation";
+
+export function DownloadOffer() {
+  const { busyKind, progress, download } = useComponentDownload();
+  return (
+    <ComponentEmptyState
+      icon="✂️"
+      title="先下载一键抠图组件"
+      description="自动识别图案主体并去除背景，可直接导出透明底 PNG。组件下载一次即可离线使用，单张处理约 1 秒。"
+      sizeHint="172MB"
+      busy={busyKind !== null}
+      progress={progress}
+      onDownload={() => download("removebg")}
+      footer={
+        <>
+          组件较大，下载需要一点时间；也可稍后到
+          <Button variant="link" onClick={() => navigate("settings")}>
+            设置 → 智能功能
+          </Button>
+          再下载。
+        </>
+      }
+    />
+  );
+}
