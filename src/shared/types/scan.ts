@@ -32,7 +32,7 @@ export interface SkippedFile {
 export interface ScannedCsv {
   path: string;
   filename: string;
-  /** The whole file as UTF-8 text; the pages parse it. */
+  /** The whole file as text; the pages parse it. */
   content: string;
 }
 

@@ -1,5 +1,6 @@
 import { readRegularFile } from "@main/lib/picture-file";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
+import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { ScanFolderResult, ScannedCsv, ScannedFile, ScanTrace, SkippedFile } from "@shared/types";
 import { isSupportedImageName } from "./file-kinds";
 
@@ -46,8 +47,8 @@ export class ScanFindings {
 export async function readCsvFiles(paths: readonly string[]): Promise<ScannedCsv[]> {
   const files: ScannedCsv[] = [];
   for (const path of paths) {
-    const content = await readRegularFile(path).then(String, () => null);
-    if (content !== null) files.push({ path, filename: lastSegment(path), content });
+    const bytes = await readRegularFile(path).catch(() => null);
+    if (bytes) files.push({ path, filename: lastSegment(path), content: decodeSpreadsheetText(bytes) });
   }
   return files;
 }

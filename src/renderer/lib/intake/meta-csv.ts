@@ -1,5 +1,6 @@
 // The table of product data that sellers prepare in a spreadsheet: a header, then one image to a record.
 
+import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { ImageMeta } from "@shared/types";
 
 export interface CsvParseResult {
@@ -44,6 +45,10 @@ export function parseMetaCsv(text: string): CsvParseResult {
     entries.push([stripExt(filename), meta]);
   }
   return { metaMap: Object.fromEntries(entries), rowCount: entries.length, errors };
+}
+
+export async function readMetaCsv(file: File): Promise<CsvParseResult> {
+  return parseMetaCsv(decodeSpreadsheetText(await file.arrayBuffer()));
 }
 
 export function stripExt(filename: string): string {

@@ -1,4 +1,4 @@
-import { parseMetaCsv } from "@renderer/lib/intake/meta-csv";
+import { readMetaCsv } from "@renderer/lib/intake/meta-csv";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
@@ -19,7 +19,7 @@ export function useMetaCsvImport() {
 }
 
 async function importMetaCsv(file: File): Promise<void> {
-  const { metaMap, rowCount, errors } = parseMetaCsv(await readText(file));
+  const { metaMap, rowCount, errors } = await readMetaCsv(file);
   if (rowCount === 0) return toastError(errors[0] ?? "CSV 无有效数据行");
 
   const { updated, unchanged, notFound } = await invoke("images:import-meta-csv", metaMap);
@@ -28,14 +28,4 @@ async function importMetaCsv(file: File): Promise<void> {
   const warnings = errors.length > 0 ? `；CSV 警告 ${errors.length} 条` : "";
   toastSuccess(`元信息补充完成：更新 ${updated} 张，无变化 ${unchanged} 张${unmatched}${warnings}`);
   void refreshGallery();
-}
-
-/** Excel on a Chinese Windows saves "CSV" as GBK, which read as UTF-8 would fill the metadata with rubbish. */
-async function readText(file: File): Promise<string> {
-  const bytes = await file.arrayBuffer();
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder("gb18030").decode(bytes);
-  }
 }
