@@ -101,14 +101,17 @@ export function useImagePicker<T extends { path: string }>(
 
   async function chooseFolder(): Promise<void> {
     const folder = await invoke("dialog:pick-folder", { title: latest.current.folderTitle });
-    if (folder) await takeIn({ mode: "folder", scan: scanFolder(folder, latest.current.scan), folder });
+    // The page stays usable behind the dialog, and may have started its work meanwhile.
+    if (!folder || refuses()) return;
+    await takeIn({ mode: "folder", scan: scanFolder(folder, latest.current.scan), folder });
   }
 
   async function chooseImages(): Promise<void> {
     const paths = await invoke("dialog:pick-images", {
       title: latest.current.imagesTitle ?? "选择图片（可多选）",
     });
-    if (paths.length > 0) await takeIn({ mode: "files", scan: scanPaths(paths, latest.current.scan) });
+    if (paths.length === 0 || refuses()) return;
+    await takeIn({ mode: "files", scan: scanPaths(paths, latest.current.scan) });
   }
 
   async function addFromDrop(files: ArrayLike<File>): Promise<void> {
