@@ -6,6 +6,7 @@ import {
   Notice,
   Pager,
   RemovableChip,
+  ShortList,
   Table,
   Tabs,
   ToggleChip,
@@ -40,6 +41,14 @@ function Examples() {
     <>
       <Example name="Table, CopyButton" note="Draws only the rows in view.">
         <Table label="货号" columns={COLUMNS} rows={CODES} rowKey={(code) => code} className="max-h-52" />
+      </Example>
+      <Example name="ShortList" note="For the findings inside a dialog, however many they are.">
+        <ShortList
+          label="失败明细"
+          rows={CODES}
+          textOf={(code) => `${code}：文件不存在`}
+          className="w-full"
+        />
       </Example>
       <Example name="Tabs, Pager">
         <Tabs label="页面" tabs={TABS} value={tab} onChange={setTab} className="flex-1" />

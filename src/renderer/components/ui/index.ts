@@ -16,6 +16,7 @@ export { Popover } from "./popover";
 export { btnCls, formCardCls, formInputCls, selectClsXs } from "./presets";
 export { Loading, ProgressBar, Spinner } from "./progress";
 export { SegmentedControl } from "./segmented-control";
+export { ShortList } from "./short-list";
 export { Slider } from "./slider";
 export { type Column, Table } from "./table";
 export { Tabs } from "./tabs";

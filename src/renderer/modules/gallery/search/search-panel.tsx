@@ -1,9 +1,9 @@
 import { FilePicture } from "@renderer/components/pictures";
 import { Button } from "@renderer/components/ui";
+import { useFileChooser } from "@renderer/lib/intake/use-file-chooser";
 import { useFileDrop } from "@renderer/lib/intake/use-file-drop";
 import { clsx } from "clsx";
 import { Upload } from "lucide-react";
-import { useFileChooser } from "../use-file-chooser";
 import type { ImageSearch } from "./use-image-search";
 
 export function ImageSearchPanel({ search }: { search: ImageSearch }) {

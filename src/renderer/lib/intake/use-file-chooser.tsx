@@ -1,7 +1,11 @@
 import { useRef } from "react";
 
 /** The browser's own file dialog. `input` is invisible and has to stand somewhere on the page. */
-export function useFileChooser(accept: string, onFile: (file: File) => unknown) {
+export function useFileChooser(
+  accept: string,
+  onFiles: (...files: File[]) => unknown,
+  { multiple = false } = {},
+) {
   const ref = useRef<HTMLInputElement>(null);
   const input = (
     <input
@@ -9,9 +13,9 @@ export function useFileChooser(accept: string, onFile: (file: File) => unknown) 
       hidden
       type="file"
       accept={accept}
+      multiple={multiple}
       onChange={({ target }) => {
-        const file = target.files?.[0];
-        if (file) onFile(file);
+        if (target.files?.length) onFiles(...target.files);
         // Or choosing the same file again would be no change.
         target.value = "";
       }}

@@ -1,0 +1,9 @@
+/** A copy of `set` with the `values` in it, or without them. */
+export function withMembers<T>(set: ReadonlySet<T>, values: Iterable<T>, areMembers: boolean): Set<T> {
+  const copy = new Set(set);
+  for (const value of values) {
+    if (areMembers) copy.add(value);
+    else copy.delete(value);
+  }
+  return copy;
+}
