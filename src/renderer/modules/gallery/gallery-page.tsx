@@ -1,3 +1,4 @@
+import { ImportFab, ImportSummaryView, ImportWorkbench } from "@renderer/modules/import";
 import { libraryKey, useRemoteStore } from "@renderer/stores/remote-store";
 import { useState } from "react";
 import { BatchDialogs } from "./batch/batch-dialogs";
@@ -7,12 +8,13 @@ import { ImageView } from "./grid/image-view";
 import { ImportDropZone } from "./import-drop-zone";
 import { LevelView } from "./levels/level-view";
 import { scopeLabelOf } from "./levels/rules";
-import { type Panel, Panels } from "./panels";
+import { hidesImportButton, type Panel, Panels } from "./panels";
 import { ImageSearchPanel } from "./search/search-panel";
 import { GalleryToolbar } from "./toolbar/gallery-toolbar";
 import { useBrowsing } from "./use-browsing";
 import { useGalleryDataLoading } from "./use-data-loading";
 import { useFreshGallery } from "./use-fresh-gallery";
+import { exportRenamedFromSummary, useGalleryImportSummary } from "./use-import-summary";
 
 export function GalleryPage() {
   // What is open or ticked is held by id, and on another library the same ids are other images.
@@ -25,6 +27,7 @@ function Gallery() {
   const browsing = useBrowsing();
   const { level, showImageList, openImageId, search, batch } = browsing;
   const [panel, setPanel] = useState<Panel | null>(null);
+  const { summaryModal, setSummaryModal } = useGalleryImportSummary();
   const scopeLabel = scopeLabelOf(level, data.place);
 
   return (
@@ -38,7 +41,7 @@ function Gallery() {
         ) : (
           <ImageView scopeLabel={scopeLabel} browsing={browsing} />
         )}
-        {/* To come: ImportFab, hidden in select mode and under a create, inventory or trash panel. */}
+        {!browsing.selection.selectMode && !hidesImportButton(panel) && <ImportFab />}
       </ImportDropZone>
       {openImageId !== null && (
         <ImageDetailPanel
@@ -50,7 +53,14 @@ function Gallery() {
       )}
       <BatchDialogs ops={batch} labels={data.labels} />
       <Panels panel={panel} place={data.place} onChange={setPanel} />
-      {/* To come: ImportWorkbench, and ImportSummaryView fed by use-import-summary.ts. */}
+      <ImportWorkbench />
+      {summaryModal && (
+        <ImportSummaryView
+          summary={summaryModal}
+          onExport={() => exportRenamedFromSummary(summaryModal)}
+          onClose={() => setSummaryModal(null)}
+        />
+      )}
     </div>
   );
 }

@@ -29,3 +29,7 @@ export function Panels({ panel, place, onChange }: PanelsProps) {
       return null;
   }
 }
+
+export function hidesImportButton(panel: Panel | null): boolean {
+  return panel?.kind === "create" || panel?.kind === "inventory" || panel?.kind === "trash";
+}

@@ -1,5 +1,7 @@
 import type { AppModuleDefinition } from "@shared/module";
 
+export { ImportFab } from "./import-fab";
+export { ImportSummaryView, ImportWorkbench } from "./lazy-views";
 export { hasImportDraft, useImportWorkbench } from "./workbench-store";
 
 /** The workbench is a layer of the gallery page. This entry keeps its old address alive, which leads there. */

@@ -1,0 +1,63 @@
+import type { CsvParseResult } from "@renderer/lib/intake/meta-csv";
+import type { ImageMeta, ScanTrace } from "@shared/types";
+import { shallow } from "zustand/shallow";
+import type { MatchStats } from "../review/rules";
+
+/** The later file wins. `conflicts` are the names to which the files give different values. */
+export function mergeCsvResults(results: CsvParseResult[]): CsvParseResult & { conflicts: string[] } {
+  const merged = new Map<string, ImageMeta>();
+  const conflicts = new Set<string>();
+  for (const [key, meta] of results.flatMap(({ metaMap }) => Object.entries(metaMap))) {
+    if (merged.has(key) && !shallow(merged.get(key), meta)) conflicts.add(key);
+    merged.set(key, meta);
+  }
+  return {
+    metaMap: Object.fromEntries(merged),
+    rowCount: results.reduce((sum, { rowCount }) => sum + rowCount, 0),
+    errors: results.flatMap(({ errors }) => errors),
+    conflicts: [...conflicts],
+  };
+}
+
+export interface ResultBarModel {
+  tone: "ok" | "info" | "warn";
+  text: string;
+  action?: "pick-folder" | "explain" | "load-csv";
+}
+
+export interface ScanFacts {
+  imageCount: number;
+  trace?: ScanTrace;
+  emptyScanNotice?: string;
+  csvName: string;
+  /** Null without metadata. */
+  matchStats: MatchStats | null;
+}
+
+/** The one thing most worth saying about a scan. What was left out comes first. */
+export function describeScan(facts: ScanFacts): ResultBarModel | null {
+  const { imageCount, trace, emptyScanNotice, csvName, matchStats } = facts;
+  if (imageCount === 0)
+    return emptyScanNotice ? { tone: "warn", text: emptyScanNotice, action: "pick-folder" } : null;
+
+  const isFromSubdir = trace?.collectedFrom === "subdir";
+  const base = `已识别 ${imageCount} 张图片${isFromSubdir ? ` · 来自 ${trace.subdirName}/` : ""}`;
+
+  const ignored = trace?.ignoredSubdirs.map((name) => `${name}/`).join("、");
+  if (ignored && isFromSubdir)
+    return { tone: "warn", text: `${base} · 忽略了 ${ignored}`, action: "explain" };
+  if (ignored && trace?.rootImageCount)
+    return { tone: "warn", text: `${base} · 只取这一层，${ignored} 未导入`, action: "explain" };
+
+  if (!matchStats) {
+    const names = [...new Set(trace?.nestedCsvPaths.map((path) => path.split(/[/\\]/).at(-1)))].join("、");
+    if (names) return { tone: "warn", text: `${base} · 检测到 ${names}，未自动载入`, action: "load-csv" };
+    return { tone: "info", text: `${base} · 未发现元信息 CSV，可直接入库` };
+  }
+
+  const { matched, noMeta, unmatchedRows } = matchStats;
+  const text = `${base} · 已匹配 ${csvName}（${Math.min(matched, imageCount)}/${imageCount}）`;
+  return noMeta === 0 && unmatchedRows.length === 0
+    ? { tone: "ok", text }
+    : { tone: "info", text, action: "explain" };
+}

@@ -1,0 +1,99 @@
+import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
+import {
+  type ImagePickerScannedContext,
+  type PickMode,
+  useImagePicker,
+} from "@renderer/lib/intake/use-image-picker";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { toastSuccess } from "@renderer/stores/toast-store";
+import type { ScanFolderResult, ScanTrace } from "@shared/types";
+import { useEffect, useState } from "react";
+import { useImportWorkbench } from "../workbench-store";
+import { loadScannedCsv, removeCsv } from "./load-csv";
+
+interface IntakeOptions {
+  isLocked: boolean;
+  onNewImages: () => void;
+}
+
+/** What the last scans said about where the images came from. */
+interface Source {
+  sourceFolder: string;
+  trace?: ScanTrace;
+  /** Set by a folder without images. */
+  emptyScanNotice?: string;
+}
+
+const NO_SOURCE: Source = { sourceFolder: "" };
+
+/** Fills the draft from a folder, from chosen images and from drops, together with the CSV files among them. */
+export function useIntake({ isLocked, onNewImages }: IntakeOptions) {
+  const [source, setSource] = useState(NO_SOURCE);
+  const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
+  const draft = useImportWorkbench.getState;
+
+  const { invalidatePending, ...picker } = useImagePicker<PreviewItem>({
+    name: "入库",
+    folderTitle: "选择待入库图片文件夹",
+    toItem: ({ path, filename, relPath, sizeBytes }) => ({ path, filename, relPath, sizeBytes }),
+    setItems: draft().setItems,
+    setSkipped,
+    scan: { isRemote: useIsPartnerMachine(), localScanWhenRemote: true, firstSubdirFallback: true },
+    blocked: () => (isLocked ? "入库任务进行中，暂不能更改图片来源" : null),
+    messages: {
+      loaded: (count, result) => `入库：发现 ${count} 张图片${skippedText(result, "个不支持/超限")}`,
+      added: (count, result) =>
+        `入库：已添加 ${count} 张图片（累计 ${draft().draftCount} 张）${skippedText(result, "个")}`,
+    },
+    onScanned,
+    onEmpty,
+  });
+  useDropTicket(picker.addFromDrop);
+
+  function onScanned({ mode, result, scanned, folder }: ImagePickerScannedContext<PreviewItem>) {
+    onNewImages();
+    const paths = scanned.map(({ path }) => path);
+    draft().setChecked((checked) => new Set(mode === "drop" ? [...checked, ...paths] : paths));
+
+    // The result strip goes on explaining the first batch.
+    const isLaterBatch = draft().draftCount > scanned.length;
+    const trace = mode === "files" ? undefined : result.trace;
+    setSource((before) => ({ sourceFolder: folder ?? "", trace: isLaterBatch ? before.trace : trace }));
+
+    if (mode !== "files" && result.csvFiles?.length) return `，${loadScannedCsv(result.csvFiles)}`;
+    if (mode === "folder") removeCsv();
+  }
+
+  function onEmpty(mode: PickMode, { csvFiles = [], skippedUnsupported }: ScanFolderResult): boolean {
+    if (mode === "folder") {
+      const reason = skippedUnsupported > 0 ? `（${skippedUnsupported} 个文件不支持或超限）` : "";
+      setSource((before) => ({ ...before, emptyScanNotice: `没有找到图片${reason}，换个文件夹试试` }));
+      return true;
+    }
+    if (csvFiles.length > 0) toastSuccess(loadScannedCsv(csvFiles));
+    return csvFiles.length > 0;
+  }
+
+  function reset(): void {
+    invalidatePending();
+    setSource(NO_SOURCE);
+    setSkipped(null);
+  }
+
+  return { ...picker, ...source, skipped, reset };
+}
+
+function skippedText({ skippedUnsupported }: ScanFolderResult, noun: string): string {
+  return skippedUnsupported > 0 ? `，跳过 ${skippedUnsupported} ${noun}` : "";
+}
+
+/** Takes the files that were dropped on the gallery page. */
+function useDropTicket(addFromDrop: (files: File[]) => unknown): void {
+  const ticket = useImportWorkbench((state) => state.dropTicket);
+  useEffect(() => {
+    const { dropTicket, consumeDrop } = useImportWorkbench.getState();
+    if (!ticket || ticket !== dropTicket) return;
+    consumeDrop();
+    addFromDrop(ticket.files);
+  }, [ticket, addFromDrop]);
+}

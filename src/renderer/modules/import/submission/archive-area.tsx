@@ -1,0 +1,56 @@
+import { PinnedBar } from "@renderer/components/pinned-bar";
+import { StoreCategoryGroupPicker } from "@renderer/components/structure";
+import { Button } from "@renderer/components/ui";
+import { clsx } from "clsx";
+import type { WorkbenchModel } from "../use-workbench";
+import { isComplete } from "./rules";
+
+/** The target and the start button. */
+export function ArchiveArea(workbench: WorkbenchModel) {
+  const { intake, review, target, submission } = workbench;
+  const { batchReplace } = submission;
+  const isSubmitting = submission.step === "submitting";
+  const lacksTarget = !batchReplace && !isComplete(target.value);
+
+  return (
+    <PinnedBar
+      className={clsx("flex flex-col gap-1.5 text-xs", batchReplace && "border-warning/50 bg-warning/12")}
+    >
+      <h2 className="font-semibold">归档位置（店铺 / 品类 / 分组）</h2>
+      <fieldset
+        disabled={batchReplace || isSubmitting}
+        className={clsx("min-w-0 text-sm", batchReplace && "opacity-50")}
+      >
+        <StoreCategoryGroupPicker value={target.value} onChange={target.choose} />
+      </fieldset>
+      {batchReplace && (
+        <p className="text-center font-medium text-warning">
+          {"批量替换模式：目标层级由文件名（如 L_S_BK_000001）解析决定，上方选择已忽略"}
+        </p>
+      )}
+      <Button
+        variant={batchReplace ? "danger" : "primary"}
+        size="lg"
+        className="mt-1 min-w-56 self-center tabular-nums"
+        // A scan that is still under way would add its images to a list that is already being sent.
+        disabled={isSubmitting || intake.busy || review.selectedItems.length === 0 || lacksTarget}
+        onClick={submission.proceed}
+      >
+        {startLabel(workbench)}
+      </Button>
+      {lacksTarget && <p className="-mb-1 text-center text-gray-500">请先完成店铺/品类/分组选择</p>}
+    </PinnedBar>
+  );
+}
+
+function startLabel({
+  runningId,
+  review,
+  submission: { step, uploadProgress, batchReplace },
+}: WorkbenchModel): string {
+  if (runningId) return "入库任务进行中…";
+  if (uploadProgress) return `上传到主机 ${uploadProgress.done}/${uploadProgress.total}…`;
+  if (step === "submitting") return "提交中…";
+  const count = review.selectedItems.length;
+  return batchReplace ? `开始批量替换（${count} 张）` : `开始入库（${count} 张）`;
+}

@@ -1,0 +1,86 @@
+import { Button, Dialog, IconButton, ShortList } from "@renderer/components/ui";
+import { usePending } from "@renderer/lib/requests/use-pending";
+import type { FileFailure, ImportSummary } from "@shared/types";
+import { clsx } from "clsx";
+import { X } from "lucide-react";
+
+interface SummaryDialogProps {
+  summary: ImportSummary;
+  onExport: () => Promise<void>;
+  onClose: () => void;
+}
+
+export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps) {
+  const { replaced, skippedRatio, vectorPending, thumbFailed = 0, failed, importedNames } = summary;
+  const exporting = usePending(onExport);
+  const buttons = (
+    <>
+      <Button onClick={onClose}>关闭</Button>
+      <Button
+        variant="primary"
+        disabled={importedNames.length === 0 || exporting.isPending}
+        onClick={exporting.start}
+      >
+        {`导出图片副本（${importedNames.length} 张）`}
+      </Button>
+    </>
+  );
+
+  return (
+    <Dialog
+      open
+      title="入库汇总"
+      widthPx={failed.length > 0 ? 560 : undefined}
+      headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
+      footer={buttons}
+      closeOnEscape={false}
+      onClose={onClose}
+    >
+      <dl className="divide-y px-5">
+        <Count label="扫描总数" value={summary.total} />
+        <Count label="成功入库" value={summary.imported} color="text-success" />
+        {replaced > 0 && <Count label="已替换" value={replaced} color="text-accent" />}
+        <Count label="重复跳过" value={summary.skippedDuplicate} />
+        {skippedRatio > 0 && <Count label="宽高比不符跳过" value={skippedRatio} color="text-warning" />}
+        <Count label="向量成功" value={summary.vectorOk} color="text-success" />
+        <Count label="向量待补" value={vectorPending} color={vectorPending > 0 && "text-warning"} />
+        {thumbFailed > 0 && (
+          <Count
+            label="缩略图失败"
+            hint="入库本身成功，仅缩略图未生成；执行「同步盘点」可补齐"
+            value={thumbFailed}
+            color="text-warning"
+          />
+        )}
+      </dl>
+      {failed.length > 0 && <Failures failed={failed} />}
+    </Dialog>
+  );
+}
+
+interface CountProps {
+  label: string;
+  hint?: string;
+  value: number;
+  color?: string | false;
+}
+
+function Count({ label, hint, value, color }: CountProps) {
+  return (
+    <div className="flex justify-between py-1">
+      <dt title={hint} className="text-gray-400">
+        {label}
+      </dt>
+      <dd className={clsx("font-semibold tabular-nums", color)}>{value}</dd>
+    </div>
+  );
+}
+
+function Failures({ failed }: { failed: FileFailure[] }) {
+  return (
+    <section className="px-5 pt-3">
+      <h3 className="mb-1 text-xs font-semibold text-danger">{`失败明细（${failed.length}）`}</h3>
+      <ShortList label="失败明细" rows={failed} textOf={({ file, error }) => `${file}：${error}`} />
+    </section>
+  );
+}
