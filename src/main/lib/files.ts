@@ -3,6 +3,7 @@ import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { access, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorCode } from "@shared/errors";
+import { retryWhileHeld, retryWhileHeldSync } from "./held-files";
 
 const TEMP_NAME = /^\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
 /** How the temporary names of this process begin. */
@@ -46,7 +47,7 @@ export async function createFileAtomically<T>(
   await ensureFolder(dirname(path));
   try {
     const result = await write(tempPath);
-    await rename(tempPath, path);
+    await retryWhileHeld(() => rename(tempPath, path));
     return result;
   } catch (error) {
     // The first failure is the one that tells the cause.
@@ -65,7 +66,7 @@ export function writeFileAtomicallySync(path: string, content: string | Uint8Arr
   mkdirSync(dirname(path), { recursive: true });
   try {
     writeFileSync(tempPath, content);
-    renameSync(tempPath, path);
+    retryWhileHeldSync(() => renameSync(tempPath, path));
   } finally {
     rmSync(tempPath, { force: true });
   }

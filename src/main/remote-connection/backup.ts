@@ -4,6 +4,7 @@
 import { existsSync } from "node:fs";
 import { rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { retryWhileHeld } from "@main/lib/held-files";
 import { dbService } from "@main/services/db";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
 import { vectorStore } from "@main/services/vector";
@@ -108,7 +109,7 @@ async function writeBackup(): Promise<void> {
   await dbService.assertRestorable(tablePayloads(tables));
   await writeBackupFile(unfinishedBackupPath(), tables, vectorStore.exportAll());
   setTablesHold(await backupIdOf(unfinishedBackupPath()));
-  await rename(unfinishedBackupPath(), backupPath());
+  await retryWhileHeld(() => rename(unfinishedBackupPath(), backupPath()));
   await flushFolder(shell.info.userDataDir);
 }
 

@@ -11,6 +11,7 @@ import {
 } from "node:fs";
 import { dirname } from "node:path";
 import { tempPathBeside } from "@main/lib/files";
+import { retryWhileHeldSync } from "@main/lib/held-files";
 import { AppError, errorCode } from "@shared/errors";
 
 /**
@@ -51,8 +52,10 @@ export function removeQuietly(file: string): void {
 }
 
 function renameToFreeName(source: string, target: string): void {
-  if (entryAt(target)) throw new AppError("E_STATE", `目标路径已存在，未覆盖：${target}`);
-  renameSync(source, target);
+  retryWhileHeldSync(() => {
+    if (entryAt(target)) throw new AppError("E_STATE", `目标路径已存在，未覆盖：${target}`);
+    renameSync(source, target);
+  });
 }
 
 function moveAcrossDevices(source: string, target: string): void {
