@@ -1,10 +1,12 @@
 import { afterTest } from "@kit/cleanup";
+import { loggedMessages } from "@kit/log";
 import { tempDir } from "@kit/temp";
-import { TestShell } from "@shell/test-shell";
+import { writeTree } from "@kit/tree";
+import { TestShell, type TestShellOptions } from "@shell/test-shell";
 import { expect, it, vi } from "vitest";
 
 /** The application keeps its state in modules, so each start loads them anew. */
-async function launch(platform: NodeJS.Platform = "win32") {
+async function launch(options: Partial<TestShellOptions> = {}) {
   vi.resetModules();
   // The capture of uncaught errors would hide them from the test runner.
   const listen = vi.spyOn(process, "on").mockReturnThis();
@@ -13,7 +15,7 @@ async function launch(platform: NodeJS.Platform = "win32") {
   const { dbService } = await import("./services/db");
   afterTest(() => dbService.close());
 
-  const shell = new TestShell({ userDataDir: tempDir(), tempDir: tempDir(), platform });
+  const shell = new TestShell({ userDataDir: tempDir(), tempDir: tempDir(), ...options });
   const running = runApplication(shell);
   listen.mockRestore();
   return { shell, running, taskManager, dbService };
@@ -54,8 +56,8 @@ it("finishes its start-up, and opens no window, when it is asked to quit meanwhi
   expect([shell.errorBoxes, shell.openedWindows]).toEqual([[], []]);
 });
 
-it("quits when its last window closes", async () => {
-  const { shell, running } = await launch("win32");
+it.each(["win32", "darwin"] as const)("quits on %s when its last window closes", async (platform) => {
+  const { shell, running } = await launch({ platform });
   await running;
 
   shell.closeWindows();
@@ -63,15 +65,11 @@ it("quits when its last window closes", async () => {
   await vi.waitFor(() => expect(shell.exitCode).toBe(0));
 });
 
-it("stays on macOS without a window, and opens one when it is activated", async () => {
-  const { shell, running } = await launch("darwin");
-  await running;
+it("sees whether an update check is due once its window is open", async () => {
+  const userDataDir = tempDir();
+  writeTree(userDataDir, { "updater-state.json": JSON.stringify({ lastCheckAt: Date.now() }) });
 
-  shell.closeWindows();
-  shell.lifecycle.startedAgain();
-  shell.lifecycle.startedAgain();
+  await (await launch({ userDataDir, isPackaged: true })).running;
 
-  expect(shell.windows.all()).toHaveLength(1);
-  expect(shell.openedWindows[0]?.closingNotice ?? shell.openedWindows[1]?.closingNotice).toBeUndefined();
-  expect(await shell.invoke("tasks:list")).toEqual({ ok: true, data: [] });
+  expect(loggedMessages("WARN", userDataDir)).toContain("[updater] 距上次检查不足 6h，跳过自动检查");
 });

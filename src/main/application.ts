@@ -3,6 +3,7 @@ import { type DesktopShell, installShell, shell } from "@shell/index";
 import { bootstrap, shutdown } from "./container";
 import { registerFileProtocol } from "./file-protocol";
 import { describeError, initGlobalErrorCapture, logError, logWarn } from "./services/logger";
+import { scheduleAutoCheck } from "./services/updater";
 
 const WINDOW_OPTIONS = { size: { width: 1280, height: 800 }, minSize: { width: 1024, height: 640 } };
 
@@ -23,8 +24,9 @@ export async function runApplication(desktopShell: DesktopShell): Promise<void> 
     const started = bootstrap();
     quitInOrder(started);
     await started;
-    await createWindow();
-    lifecycle.onActivate(() => shell.windows.all().length === 0 && void createWindow());
+    if (isQuitting) return;
+    await shell.windows.open(WINDOW_OPTIONS);
+    scheduleAutoCheck();
   } catch (error) {
     const { message, stack } = describeError(error);
     logError("MAIN", `[main] 启动失败: ${message}`, stack);
@@ -33,15 +35,10 @@ export async function runApplication(desktopShell: DesktopShell): Promise<void> 
   }
 }
 
-async function createWindow(): Promise<void> {
-  if (!isQuitting) await shell.windows.open(WINDOW_OPTIONS);
-}
-
 function quitInOrder(started: Promise<void>): void {
   const { lifecycle } = shell;
-  lifecycle.onAllWindowsClosed(() => {
-    if (shell.info.platform !== "darwin") lifecycle.requestQuit();
-  });
+  // On macOS too: this process has no Dock icon, and ⌘Q reaches only the browser, so nothing else could end it.
+  lifecycle.onAllWindowsClosed(() => lifecycle.requestQuit());
 
   lifecycle.onQuitRequest(async (request) => {
     // Every request is held, not only the first: a second one would end the process in mid-write.

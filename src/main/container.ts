@@ -33,6 +33,7 @@ import { segmentService } from "./services/segment";
 import { superResService } from "./services/superres";
 import { settleSwapAtStart } from "./services/swap";
 import { taskManager, wireTaskEvents } from "./services/task";
+import { registerUpdaterIpc } from "./services/updater";
 
 type Step = () => unknown;
 
@@ -61,6 +62,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerSegmentIpc,
   registerRemoteIpc,
   registerLoggerIpc,
+  registerUpdaterIpc,
 ];
 
 /** An error that a step does not absorb ends the start-up. */

@@ -18,6 +18,8 @@ export interface AppInfo {
   readonly name: string;
   readonly version: string;
   readonly platform: NodeJS.Platform;
+  /** The processor that this copy was built for. */
+  readonly arch: NodeJS.Architecture;
   /** False while the application runs from its sources. */
   readonly isPackaged: boolean;
   readonly userDataDir: string;
@@ -32,7 +34,6 @@ export interface Lifecycle {
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
   onSecondStart(listener: () => void): void;
-  onActivate(listener: () => void): void;
   onAllWindowsClosed(listener: () => void): void;
   /** A request that no listener holds ends the process. */
   onQuitRequest(listener: (request: QuitRequest) => void): void;

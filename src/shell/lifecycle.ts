@@ -25,10 +25,6 @@ export class ProcessLifecycle implements Lifecycle {
     this.events.on("second-start", listener);
   }
 
-  onActivate(listener: () => void): void {
-    this.events.on("activate", listener);
-  }
-
   onAllWindowsClosed(listener: () => void): void {
     this.events.on("all-windows-closed", listener);
   }
@@ -47,12 +43,8 @@ export class ProcessLifecycle implements Lifecycle {
     if (!held) this.exit(0);
   }
 
-  /** The process has no dock icon of its own, so starting it again is also how a user activates it. */
   startedAgain(): HolderState {
-    if (this.state === "running") {
-      this.events.emit("second-start");
-      this.events.emit("activate");
-    }
+    if (this.state === "running") this.events.emit("second-start");
     return this.state;
   }
 

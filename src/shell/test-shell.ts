@@ -45,6 +45,7 @@ export class TestShell implements DesktopShell {
       name: "Gravomi",
       version: options.version ?? "1.0.0",
       platform: options.platform ?? process.platform,
+      arch: options.arch ?? process.arch,
       isPackaged: options.isPackaged ?? false,
       resourcesDir: options.resourcesDir ?? `${userDataDir}/resources`,
       userDataDir,

@@ -16,9 +16,6 @@ const NOT_YET_HANDLED: IpcChannel[] = [
   "workflow:run-retry",
   "workflow:run-status",
   "workflow:run-list",
-
-  "updater:check",
-  "updater:open-download",
 ];
 
 it("has a handler for every channel of the catalogue but those listed, and for no other", async () => {

@@ -155,7 +155,6 @@ it("ends a second start, quits with its window, and finds its local storage agai
   expect(first.page.context().pages()).toHaveLength(1);
 
   await first.page.close();
-  if (process.platform === "darwin") first.child.kill();
   expect(await first.exited).toBe(0);
 
   const second = await startWindow(first.userData);

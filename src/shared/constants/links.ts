@@ -5,3 +5,10 @@ export const MANUAL_URL = `${PRODUCT_SITE}/manual/start.html`;
 
 /** Takes the query keys `v` (the application's version) and `p` ("Mac", "Windows" or "Other"). */
 export const FEEDBACK_URL = `${PRODUCT_SITE}/feedback.html`;
+
+// Reserved names too: whoever owned a made-up bucket or account could offer sellers an installer of their own.
+/** The public folder that `scripts/publish-oss.mjs` fills. */
+export const OSS_FEED_URL = "https://storage.gravomi.example/releases";
+
+/** Asked in this order when the storage does not answer. */
+export const GH_FALLBACK_FEEDS = ["https://github.gravomi.example/gravomi/gravomi/releases/latest/download/"];

@@ -46,6 +46,7 @@ function appInfo(buildDir: string): AppInfo {
     name: productName,
     version,
     platform: process.platform,
+    arch: process.arch,
     isPackaged: !existsSync(join(installDir, "src")),
     userDataDir,
     get tempDir() {

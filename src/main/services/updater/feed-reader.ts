@@ -1,0 +1,46 @@
+import { isRecord } from "@main/lib/is-record";
+import { errorMessage } from "@shared/errors";
+import { shell } from "@shell/index";
+import { resolveDownloadUrl, type UpdateInfo } from "./rules";
+
+/** Part of the failure's message when the folder is there but holds no feed file. */
+export const NOTHING_PUBLISHED = "No published versions";
+
+const FEED_FILES: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: "latest-mac.yml",
+  win32: "latest.yml",
+};
+
+/** This system's feed file in the folder. Nothing for a run from the sources, which no installer updates. */
+export async function readFeed(feedUrl: string, signal: AbortSignal): Promise<UpdateInfo | undefined> {
+  const { isPackaged, platform } = shell.info;
+  if (!isPackaged) return undefined;
+
+  const url = resolveDownloadUrl(FEED_FILES[platform] ?? "latest-linux.yml", feedUrl);
+  const response = await fetch(url, { signal }).catch((error) => {
+    throw new Error(`连不上更新服务器，请检查网络后重试（${errorMessage(error.cause ?? error)}）`);
+  });
+  const text = await response.text();
+  if (response.status === 404) throw new Error(`${NOTHING_PUBLISHED}: ${url}`);
+  if (!response.ok) throw new Error(`更新服务器返回 HTTP ${response.status}`);
+  return parseFeed(text);
+}
+
+async function parseFeed(text: string): Promise<UpdateInfo> {
+  const { parseDocument } = await import("yaml");
+  const document = parseDocument(text);
+  const feed: unknown = document.errors.length === 0 && document.toJS();
+  // A hotel's or an office's network answers every address with its own login page.
+  if (!isRecord(feed)) throw new Error("更新服务器返回的版本信息无法识别");
+
+  const files: unknown[] = Array.isArray(feed.files) ? feed.files : [];
+  return {
+    version: textOrNone(feed.version),
+    files: files.filter(isRecord).map(({ url }) => ({ url: textOrNone(url) ?? "" })),
+    releaseNotes: textOrNone(feed.releaseNotes),
+  };
+}
+
+function textOrNone(value: unknown): string | undefined {
+  return typeof value === "string" ? value : undefined;
+}

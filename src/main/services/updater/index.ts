@@ -1,0 +1,2 @@
+export { scheduleAutoCheck } from "./auto-check";
+export { registerUpdaterIpc } from "./ipc";
