@@ -1,8 +1,11 @@
 import { MainLayout } from "@renderer/components/frame/main-layout";
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Toasts } from "@renderer/components/toasts";
+import { UnsignedTrustGuide, UpdateDialog } from "@renderer/components/updates";
 import { useTheme } from "@renderer/lib/boot/theme";
 import { useOnboarding } from "@renderer/lib/boot/use-onboarding";
+import { useTrustGuide } from "@renderer/lib/boot/use-trust-guide";
+import { useUpdateOffer } from "@renderer/lib/boot/use-update-offer";
 import { useHash } from "@renderer/lib/navigation/use-hash";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 
@@ -29,9 +32,17 @@ export function App() {
 /** What fills the window: the first of these that applies. */
 function Screen() {
   const hash = useHash();
+  const trustGuide = useTrustGuide();
   const onboarding = useOnboarding();
+  const updateOffer = useUpdateOffer();
 
   if (ExamplesPage && hash === "#/examples") return <ExamplesPage />;
+  if (trustGuide.due) return <UnsignedTrustGuide onConfirm={trustGuide.confirm} />;
   if (onboarding.due) return <OnboardingPage onComplete={onboarding.complete} />;
-  return <MainLayout />;
+  return (
+    <>
+      <MainLayout />
+      {updateOffer && <UpdateDialog open {...updateOffer} />}
+    </>
+  );
 }

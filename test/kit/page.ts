@@ -26,6 +26,9 @@ export async function openPage(app: TestApp, options: PageOptions = {}): Promise
   const [buildDir, browser] = await Promise.all([built(pages), launchBrowser()]);
   const access = await app.call("servePages", join(buildDir, pages));
 
+  // On macOS and Windows the trust guide would stand in front of every page.
+  if (process.platform !== "linux") await app.request("first-run:mark-shown");
+
   const page = await browser.newPage({ viewport: size, colorScheme, locale: "zh-CN" });
   page.setDefaultTimeout(STEP_TIMEOUT_MS);
   page.on("pageerror", (error) => console.error(error));

@@ -15,6 +15,12 @@ export function openFeedback(): Promise<void> {
   return openInBrowser(url, "打开问题反馈页面失败");
 }
 
+export function openDownload(url: string): void {
+  invoke("updater:open-download", { url }).catch((error) =>
+    toastError(`打开下载链接失败：${errorMessage(error)}`),
+  );
+}
+
 function platformWord(): string {
   if (/mac/i.test(navigator.platform)) return "Mac";
   return /win/i.test(navigator.platform) ? "Windows" : "Other";

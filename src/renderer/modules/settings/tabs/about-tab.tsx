@@ -1,10 +1,9 @@
 import { Button, ConfirmDialog } from "@renderer/components/ui";
-import { openManual } from "@renderer/lib/navigation/external-links";
+import { openDownload, openManual } from "@renderer/lib/navigation/external-links";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
-import { toastError, toastSuccess } from "@renderer/stores/toast-store";
-import { errorMessage } from "@shared/errors";
+import { toastSuccess } from "@renderer/stores/toast-store";
 import type { IpcData } from "@shared/ipc";
 import { useState } from "react";
 import { Hint, Section, TabFrame } from "../layout";
@@ -100,11 +99,5 @@ function UpdateCheck() {
         <Hint warning>该更新源未返回下载链接</Hint>
       )}
     </div>
-  );
-}
-
-function openDownload(url: string): void {
-  invoke("updater:open-download", { url }).catch((error) =>
-    toastError(`打开下载链接失败：${errorMessage(error)}`),
   );
 }

@@ -1,0 +1,2 @@
+export { UnsignedTrustGuide } from "./unsigned-trust-guide";
+export { UpdateDialog } from "./update-dialog";
