@@ -47,6 +47,8 @@ export function GroupBox({ group, isCurrent, onEnterFullscreen, tint, className,
       aria-current={isCurrent}
       className={clsx(
         "card scroll-mt-20 scroll-mb-4 cursor-pointer p-3",
+        // After a review has run to its end the list holds every group, and few of them are in view.
+        "[contain-intrinsic-size:auto_146px] [content-visibility:auto]",
         tint ? TINTS[tint] : "hover:border-gray-600",
         isCurrent && "ring-2 ring-info",
         className,
