@@ -5,7 +5,7 @@ import { makeImage, makeImages } from "@kit/images";
 import { startPair } from "@kit/lan";
 import { layoutFaults } from "@kit/layout";
 import { makeLibrary } from "@kit/library";
-import { dropFiles, openPage } from "@kit/page";
+import { buttonNamed, dropFiles, openPage, pressButtons } from "@kit/page";
 import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
 import type { Page } from "playwright-core";
@@ -123,11 +123,8 @@ async function openGallery(app: TestApp): Promise<void> {
   page = await openPage(app, { hash: "#/gallery", size: { width: 1024, height: 640 } });
 }
 
-const button = (name: string) => page.getByRole("button", { name, exact: true }).first();
-
-async function press(...names: string[]): Promise<void> {
-  for (const name of names) await button(name).click();
-}
+const button = (name: string) => buttonNamed(page, name);
+const press = (...names: string[]) => pressButtons(page, names);
 
 async function create(level: string, name: string, code: string): Promise<void> {
   await press(`创建${level}`);

@@ -38,6 +38,15 @@ export async function openPage(app: TestApp, options: PageOptions = {}): Promise
   return page;
 }
 
+/** The first, where several have that name. */
+export function buttonNamed(page: Page, name: string): Locator {
+  return page.getByRole("button", { name, exact: true }).first();
+}
+
+export async function pressButtons(page: Page, names: string[]): Promise<void> {
+  for (const name of names) await buttonNamed(page, name).click();
+}
+
 /** Drags files or folders from the desktop onto the middle of `target`, as the browser itself reports it. */
 export async function dropFiles(target: Locator, paths: string[]): Promise<void> {
   const page = target.page();

@@ -19,10 +19,10 @@ const MATCH_COLUMN: Column<ReviewRow> = {
 };
 
 const META_COLUMNS: Column<ReviewRow>[] = [
-  { header: "产品ID", cell: ({ meta }) => meta?.productId || "—" },
-  { header: "标题", cell: ({ meta }) => meta?.title || "—" },
-  { header: "元素描述", cell: ({ meta }) => meta?.elementDesc || "—" },
-  { header: "备注", cell: ({ meta }) => meta?.note || "—" },
+  { header: "产品ID", cell: ({ meta }) => <Lines text={meta?.productId || "—"} /> },
+  { header: "标题", cell: ({ meta }) => <Lines text={meta?.title || "—"} /> },
+  { header: "元素描述", cell: ({ meta }) => <Lines text={meta?.elementDesc || "—"} /> },
+  { header: "备注", cell: ({ meta }) => <Lines text={meta?.note || "—"} /> },
 ];
 
 interface ReviewTableProps {
@@ -123,6 +123,15 @@ function Thumbnail({ path, memory, isFaded }: { path: string; memory: ThumbnailM
   );
 }
 
+/** The names and titles of a series differ only at their end, and a row has room for three lines. */
+function Lines({ text, title = text, className }: { text: string; title?: string; className?: string }) {
+  return (
+    <p title={title} className={clsx("line-clamp-3 whitespace-normal wrap-anywhere", className)}>
+      {text}
+    </p>
+  );
+}
+
 const DUPLICATE_HINT =
   "与其他勾选图片同名（去扩展名后一致），入库前会被改名导致元信息错配，请取消其一或重命名后分批入库";
 
@@ -130,9 +139,7 @@ function FileName({ row, isDuplicate }: { row: ReviewRow; isDuplicate: boolean }
   return (
     <>
       <div className="flex items-center gap-1.5">
-        <span title={row.relPath ?? row.filename} className="truncate font-medium">
-          {row.filename}
-        </span>
+        <Lines text={row.filename} title={row.relPath} className="font-medium" />
         {isDuplicate && (
           <Badge tone="danger" title={DUPLICATE_HINT}>
             同名

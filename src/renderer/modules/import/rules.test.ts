@@ -1,0 +1,94 @@
+import { parseMetaCsv } from "@renderer/lib/intake/meta-csv";
+import type { ScanTrace } from "@shared/types";
+import { expect, it } from "vitest";
+import { describeScan, mergeCsvResults, type ScanFacts } from "./intake/rules";
+import { duplicatePathsOf, matchStatsOf, withMeta } from "./review/rules";
+import { importParams, underUploadNames } from "./submission/rules";
+
+const items = (...relPaths: string[]) =>
+  relPaths.map((relPath) => ({
+    path: `/${relPath}`,
+    filename: relPath.split("/").at(-1)!,
+    relPath,
+    sizeBytes: 1,
+  }));
+
+it("lets the later CSV win, and counts as a conflict only what the files define differently", () => {
+  const files = ["文件名,标题\n1,同\n2,旧\n3,甲\n3,乙", "文件名,标题\n1,同\n2.png,新\n,无名"];
+
+  expect(mergeCsvResults(files.map(parseMetaCsv))).toEqual({
+    metaMap: { 1: { title: "同" }, 2: { title: "新" }, 3: { title: "乙" } },
+    rowCount: 6,
+    errors: ["第 4 行：文件名为空，已跳过"],
+    conflicts: ["2"],
+  });
+});
+
+it("matches by exact name, then by relative path, and sends the metadata under the file's name", () => {
+  const { metaMap } = parseMetaCsv("文件名,标题\na.png,名\nin/a,路径\nin/b,乙\nc,丙\nd,");
+  const rows = withMeta(items("in/a.jpg", "in/b.png", "C.png", "d.png", "constructor.png"), metaMap);
+  const noTarget = { storeId: null, categoryId: null, groupId: null };
+
+  expect(matchStatsOf(rows, metaMap)).toEqual({ matched: 4, unmatchedRows: ["c"], noMeta: 2 });
+  expect(importParams({ folder: "/stage", rows }, noTarget, true)).toEqual({
+    folder: "/stage",
+    storeId: 0,
+    categoryId: 0,
+    groupId: 0,
+    metaMap: { a: { title: "名" }, b: { title: "乙" }, d: {} },
+    batchReplace: true,
+  });
+});
+
+it("keeps each design's metadata through a chain of upload renames", () => {
+  const { metaMap } = parseMetaCsv("文件名,标题\nCat,大\ncat,小\ncat_1,一");
+  const renames = [
+    { from: "cat.png", to: "cat_1.png" },
+    { from: "cat_1.png", to: "cat_1_1.png" },
+  ];
+
+  const rows = underUploadNames(withMeta(items("Cat.png", "cat.png", "cat_1.png"), metaMap), renames);
+
+  expect(rows.map(({ filename, meta }) => `${filename} ${meta?.title}`)).toEqual([
+    "Cat.png 大",
+    "cat_1.png 小",
+    "cat_1_1.png 一",
+  ]);
+});
+
+it("takes names that differ only in folder or extension for duplicates", () => {
+  expect([...duplicatePathsOf(items("1.png", "2.png", "1.jpg", "x/1.png", "1.5.png"))]).toEqual([
+    "/1.png",
+    "/1.jpg",
+    "/x/1.png",
+  ]);
+});
+
+const ROOT: ScanTrace = { collectedFrom: "root", rootImageCount: 2, ignoredSubdirs: [], nestedCsvPaths: [] };
+const SUBDIR: ScanTrace = {
+  ...ROOT,
+  collectedFrom: "subdir",
+  subdirName: "a",
+  nestedCsvPaths: ["C:\\a\\m.csv"],
+};
+const MATCHED = { matched: 3, unmatchedRows: [], noMeta: 0 };
+
+it.each<[Partial<ScanFacts>, string, string, string?]>([
+  [
+    { trace: { ...ROOT, ignoredSubdirs: ["x", "y"] }, matchStats: MATCHED },
+    "warn",
+    "只取这一层，x/、y/ 未导入",
+    "explain",
+  ],
+  [{ trace: { ...SUBDIR, ignoredSubdirs: ["b"] } }, "warn", "来自 a/ · 忽略了 b/", "explain"],
+  [{ trace: SUBDIR }, "warn", "来自 a/ · 检测到 m.csv，未自动载入", "load-csv"],
+  [{ trace: SUBDIR, matchStats: MATCHED }, "ok", "来自 a/ · 已匹配 m.csv（2/2）"],
+  [{ matchStats: { ...MATCHED, unmatchedRows: ["z"] } }, "info", "已匹配 m.csv（2/2）", "explain"],
+  [{ emptyScanNotice: "没有找到图片" }, "info", "未发现元信息 CSV，可直接入库"],
+])("explains a scan (%#)", (facts, tone, text, action = undefined) => {
+  expect(describeScan({ imageCount: 2, csvName: "m.csv", matchStats: null, ...facts })).toEqual({
+    tone,
+    text: `已识别 2 张图片 · ${text}`,
+    action,
+  });
+});
