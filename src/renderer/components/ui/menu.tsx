@@ -46,16 +46,19 @@ export function Menu({
 
 interface MenuItemProps extends Omit<DropdownMenu.DropdownMenuItemProps, "onSelect"> {
   danger?: boolean;
+  /** A smaller second line. */
+  hint?: string;
   /** Runs once the menu has closed. */
   onSelect?: () => void;
 }
 
-export function MenuItem({ danger, onSelect, ...props }: MenuItemProps) {
+export function MenuItem({ danger, hint, onSelect, children, ...props }: MenuItemProps) {
   const chosen = useContext(ChosenAction);
   return (
     <DropdownMenu.Item
       className={clsx(
         ITEM,
+        hint && "h-auto flex-wrap gap-y-0 py-1.5",
         "data-disabled:cursor-default data-disabled:opacity-45",
         danger ? "text-danger data-highlighted:bg-danger/10" : "data-highlighted:bg-selected",
       )}
@@ -63,7 +66,10 @@ export function MenuItem({ danger, onSelect, ...props }: MenuItemProps) {
         chosen.current = onSelect;
       }}
       {...props}
-    />
+    >
+      {children}
+      {hint && <span className="w-full text-2xs text-gray-500">{hint}</span>}
+    </DropdownMenu.Item>
   );
 }
 

@@ -29,11 +29,19 @@ function Gallery() {
   const [panel, setPanel] = useState<Panel | null>(null);
   const { summaryModal, setSummaryModal } = useGalleryImportSummary();
   const scopeLabel = scopeLabelOf(level, data.place);
+  // Toasts keep above the button, where they would lie on the summary's own buttons.
+  const showsImportButton = !browsing.selection.selectMode && !hidesImportButton(panel) && !summaryModal;
 
   return (
     <div className="flex h-full">
       <ImportDropZone paused={search.searchOpen}>
-        <GalleryToolbar place={data.place} scopeLabel={scopeLabel} browsing={browsing} />
+        <GalleryToolbar
+          place={data.place}
+          scopeLabel={scopeLabel}
+          browsing={browsing}
+          onOpenPanel={setPanel}
+          onOpenSummary={setSummaryModal}
+        />
         <FilterBar data={data} />
         {search.searchOpen && <ImageSearchPanel search={search} />}
         {level && !showImageList ? (
@@ -41,7 +49,7 @@ function Gallery() {
         ) : (
           <ImageView scopeLabel={scopeLabel} browsing={browsing} />
         )}
-        {!browsing.selection.selectMode && !hidesImportButton(panel) && <ImportFab />}
+        {showsImportButton && <ImportFab />}
       </ImportDropZone>
       {openImageId !== null && (
         <ImageDetailPanel

@@ -1,6 +1,10 @@
 import type { ArchiveLevel } from "@shared/types";
 import { CreateDrawer } from "./levels/create-drawer";
 import { refreshGallery } from "./store/gallery-store";
+import { GlossaryDialog } from "./upkeep/glossary-dialog";
+import { SyncPanel } from "./upkeep/inventory/sync-panel";
+import { EntityPromptsDialog } from "./upkeep/prompts-dialog";
+import { TrashPanel } from "./upkeep/trash/trash-panel";
 import type { Place } from "./use-data-loading";
 
 /** What lies over the page. There is one at a time. */
@@ -24,7 +28,19 @@ export function Panels({ panel, place, onChange }: PanelsProps) {
   switch (panel?.kind) {
     case "create":
       return <CreateDrawer level={panel.level} place={place} onCreated={refreshGallery} onClose={close} />;
-    // To come: the prompts, the inventory, the trash and the glossary.
+    case "prompts":
+      return <EntityPromptsDialog {...panel} onClose={close} />;
+    case "inventory":
+      return <SyncPanel focusPaths={panel.focusPaths} onClose={close} />;
+    case "trash":
+      return (
+        <TrashPanel
+          onOpenSync={(focusPaths) => onChange({ kind: "inventory", focusPaths })}
+          onClose={close}
+        />
+      );
+    case "glossary":
+      return <GlossaryDialog onClose={close} />;
     default:
       return null;
   }

@@ -4,6 +4,7 @@ import { TriangleAlert } from "lucide-react";
 import { EmptyView } from "../empty-view";
 import type { Panel } from "../panels";
 import { refreshGallery } from "../store/gallery-store";
+import { GalleryOnboarding } from "../upkeep/onboarding";
 import type { GalleryData } from "../use-data-loading";
 import { EntityGrid } from "./entity-grid";
 
@@ -18,14 +19,15 @@ export function LevelView({ level, data, onOpenPanel }: LevelViewProps) {
   const { data: items, error } = data.levels[level];
   if (error && (!items || level === "store")) return <LoadFailure message={error} />;
   if (!items) return <Loading />;
-  // To come: GalleryOnboarding, where the level is "store" and there are no items.
+  const onCreate = () => onOpenPanel({ kind: "create", level });
+  if (level === "store" && items.length === 0) return <GalleryOnboarding onCreateStore={onCreate} />;
 
   return (
     <EntityGrid
       key={level}
       level={level}
       entities={items}
-      onCreate={() => onOpenPanel({ kind: "create", level })}
+      onCreate={onCreate}
       onOpenPrompts={(entityId, entityName) =>
         onOpenPanel({ kind: "prompts", entityType: level, entityId, entityName })
       }

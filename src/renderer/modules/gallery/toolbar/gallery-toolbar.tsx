@@ -2,20 +2,21 @@ import { Tooltip } from "@renderer/components/ui";
 import { ListChecks, ScanSearch } from "lucide-react";
 import type { Selection } from "../batch/use-selection";
 import { useGalleryStore } from "../store/gallery-store";
+import { MoreMenu, type MoreMenuActions } from "../upkeep/more-menu";
 import type { Browsing } from "../use-browsing";
 import type { Place } from "../use-data-loading";
 import { Breadcrumb } from "./breadcrumb";
 import { SearchBox } from "./search-box";
 import { ToolbarButton } from "./toolbar-button";
 
-interface GalleryToolbarProps {
+interface GalleryToolbarProps extends MoreMenuActions {
   place: Place;
   scopeLabel: string;
   browsing: Browsing;
 }
 
 /** Always one line: names and the search box shrink, and beside the detail column only icons are left. */
-export function GalleryToolbar({ place, scopeLabel, browsing }: GalleryToolbarProps) {
+export function GalleryToolbar({ place, scopeLabel, browsing, ...menuActions }: GalleryToolbarProps) {
   const { search, selection, showImageList } = browsing;
   const compact = browsing.openImageId !== null;
   const isInCategory = useGalleryStore((state) => state.nav.categoryId !== null);
@@ -49,7 +50,7 @@ export function GalleryToolbar({ place, scopeLabel, browsing }: GalleryToolbarPr
         </Tooltip>
       )}
       {showImageList && <BatchManageButton selection={selection} compact={compact} hasItems={hasItems} />}
-      {/* To come: MoreMenu on a ToolbarButton, with useMetaCsvImport and useFileChooser for its CSV entry. */}
+      <MoreMenu compact={compact} {...menuActions} />
     </header>
   );
 }

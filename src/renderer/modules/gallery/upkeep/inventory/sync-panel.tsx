@@ -1,0 +1,161 @@
+import {
+  Button,
+  ConfirmDialog,
+  Dialog,
+  IconButton,
+  ProgressBar,
+  ShortList,
+  Spinner,
+} from "@renderer/components/ui";
+import { useTaskProgress } from "@renderer/lib/tasks/use-task";
+import type { SyncApplySummary } from "@shared/types";
+import { CircleCheck, FolderSync, X } from "lucide-react";
+import { useEffect, useState } from "react";
+import { hasDifferences, ReportView } from "./report-view";
+import { type Resolution, useResolution } from "./use-resolution";
+import { useScan } from "./use-scan";
+
+interface SyncPanelProps {
+  /** Files just restored from the trash. With any, the scan starts by itself. */
+  focusPaths: string[];
+  onClose: () => void;
+}
+
+/** The inventory: compares the library's folder with the database, and settles the differences. */
+export function SyncPanel({ focusPaths, onClose }: SyncPanelProps) {
+  const { report, isScanning, taskId, startScan } = useScan();
+  const resolution = useResolution(report, focusPaths);
+  const { summary } = resolution;
+  useEffect(() => {
+    if (focusPaths.length > 0) startScan();
+  }, [focusPaths, startScan]);
+
+  function body() {
+    if (summary) return <Outcome {...summary} />;
+    if (report) return <ReportView report={report} focusPaths={focusPaths} resolution={resolution} />;
+    return isScanning ? <Scanning taskId={taskId} /> : <Intro onStart={startScan} />;
+  }
+  const footer = (
+    <>
+      <Button onClick={onClose}>关闭</Button>
+      {report && !summary && hasDifferences(report) && <ApplyButton {...resolution} />}
+    </>
+  );
+
+  return (
+    // A stray Escape would throw away a scan of minutes.
+    <Dialog
+      open
+      title="同步盘点"
+      widthPx={720}
+      headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
+      footer={footer}
+      closeOnEscape={false}
+      onClose={onClose}
+    >
+      <div className="flex flex-col gap-3 px-5">{body()}</div>
+    </Dialog>
+  );
+}
+
+const CENTRED = "flex min-h-44 flex-col items-center justify-center gap-3 text-center";
+
+function Intro({ onStart }: { onStart: () => void }) {
+  return (
+    <div className={CENTRED}>
+      <FolderSync className="size-9 text-gray-600" strokeWidth={1.3} />
+      <p className="text-gray-400">
+        全量扫描归档库目录，与数据库逐条比对，生成差异报告（文件丢失 / 未登记文件 / 路径变更）。
+      </p>
+      <Button variant="primary" onClick={onStart}>
+        开始盘点
+      </Button>
+    </div>
+  );
+}
+
+function Scanning({ taskId }: { taskId: string | null }) {
+  const { message = "", done = 0, total = 0 } = useTaskProgress(taskId) ?? {};
+  return (
+    <div className={CENTRED}>
+      <Spinner className="size-6 text-accent" />
+      <p title={message} className="max-w-full truncate">
+        {message || "提交盘点任务…"}
+      </p>
+      {total > 0 && (
+        <ProgressBar label="盘点进度" percent={Math.round((done / total) * 100)} className="w-80" />
+      )}
+      <p className="text-xs text-gray-500">扫描完成后自动展示差异报告</p>
+    </div>
+  );
+}
+
+/** Only the removal of records asks first: it cannot be undone by another inventory. */
+function ApplyButton({ remove, register, move, isApplying, applyTicked }: Resolution) {
+  const [isConfirming, setConfirming] = useState(false);
+  const [removals, registrations, moves] = [remove.keys.size, register.keys.size, move.keys.size];
+  const count = removals + registrations + moves;
+
+  function confirm(): void {
+    setConfirming(false);
+    void applyTicked();
+  }
+
+  return (
+    <>
+      {removals > 0 && (
+        <p className="order-first mr-auto text-xs font-medium text-danger">{`将移除 ${removals} 条记录`}</p>
+      )}
+      <Button
+        variant={removals > 0 ? "danger" : "primary"}
+        disabled={count === 0 || isApplying}
+        onClick={removals > 0 ? () => setConfirming(true) : applyTicked}
+      >
+        {isApplying ? "处理中…" : `执行处理（${count} 项）`}
+      </Button>
+      <ConfirmDialog
+        open={isConfirming}
+        title="执行处理"
+        confirmText={`移除 ${removals} 条记录并执行`}
+        danger
+        zIndex={60}
+        onConfirm={confirm}
+        onCancel={() => setConfirming(false)}
+      >
+        {`确认从数据库移除 ${removals} 条文件丢失记录（使用记录保留，归档文件本已不存在）？`}
+        {count > removals && `同时将补录 ${registrations} 个未登记文件、更新 ${moves} 条路径变更。`}
+      </ConfirmDialog>
+    </>
+  );
+}
+
+function Outcome({ removed, registered, updated, renamed, failed }: SyncApplySummary) {
+  return (
+    <>
+      <div className="flex flex-col items-center gap-1 py-6">
+        <CircleCheck className="size-9 text-success" strokeWidth={1.3} />
+        <h3 className="font-semibold">处理完成</h3>
+        <p className="text-gray-400">{`移除记录 ${removed} · 补录 ${registered} · 更新路径 ${updated}`}</p>
+      </div>
+      {renamed.length > 0 && (
+        <section>
+          <p className="mb-1 text-xs text-warning">以下补录文件因原位置已被占用，已分配新序号：</p>
+          <ShortList
+            label="新序号"
+            rows={renamed}
+            textOf={({ from, to }) => `${from} → ${to}`}
+            className="font-mono"
+          />
+        </section>
+      )}
+      {failed.length > 0 && (
+        <ShortList
+          label="补录失败"
+          rows={failed}
+          textOf={({ item, error }) => `${item}：${error}`}
+          className="text-danger"
+        />
+      )}
+    </>
+  );
+}

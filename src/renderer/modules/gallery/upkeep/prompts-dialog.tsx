@@ -1,0 +1,93 @@
+import { Button, Dialog, IconButton, ListPlaceholder } from "@renderer/components/ui";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { toastSuccess } from "@renderer/stores/toast-store";
+import type { ArchiveLevel, EntityPrompt } from "@shared/types";
+import { ChevronDown, ChevronRight, X } from "lucide-react";
+import { useCallback, useState } from "react";
+import { editEntity, LEVEL_WORDS } from "../levels/rules";
+import { useAnswer } from "../use-answer";
+
+interface EntityPromptsDialogProps {
+  entityType: ArchiveLevel;
+  entityId: number;
+  entityName: string;
+  onClose: () => void;
+}
+
+/** The texts that the seller copies into an image generator. They are edited in the settings. */
+export function EntityPromptsDialog({ entityType, entityId, entityName, onClose }: EntityPromptsDialogProps) {
+  const list = useCallback(
+    () => invoke("entity-prompts:list", { entityType, entityId }),
+    [entityType, entityId],
+  );
+  const { data: prompts, error } = useAnswer(list);
+  const word = LEVEL_WORDS[entityType];
+
+  function edit(): void {
+    onClose();
+    editEntity(entityType, entityId);
+  }
+
+  return (
+    <Dialog
+      open
+      title={`${word}「${entityName}」提示词`}
+      widthPx={512}
+      className="max-h-[70vh]!"
+      headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
+      footer={
+        <Button className="flex-1" title="跳转到 设置 → 图库 → 对应实体的编辑面板" onClick={edit}>
+          前往 设置 → 图库 编辑提示词 →
+        </Button>
+      }
+      onClose={onClose}
+    >
+      <div className="px-5 pt-1">
+        {prompts?.length ? (
+          <ul className="card divide-y">
+            {prompts.map((prompt) => (
+              <PromptRow key={prompt.id} {...prompt} />
+            ))}
+          </ul>
+        ) : (
+          <ListPlaceholder state={prompts || error ? "loaded" : "loading"} title={`该${word}还没有提示词`}>
+            {`去 设置 → 图库 → ${word} 中添加`}
+          </ListPlaceholder>
+        )}
+      </div>
+    </Dialog>
+  );
+}
+
+function PromptRow({ title, content }: EntityPrompt) {
+  const [isOpen, setOpen] = useState(false);
+  const Chevron = isOpen ? ChevronDown : ChevronRight;
+
+  async function copy(): Promise<void> {
+    await navigator.clipboard.writeText(content);
+    toastSuccess("已复制");
+  }
+
+  return (
+    <li>
+      <div className="flex items-center pr-2">
+        <button
+          type="button"
+          title={isOpen ? "收起" : "展开"}
+          aria-expanded={isOpen}
+          className="flex h-10 min-w-0 flex-1 items-center gap-1.5 rounded-lg px-2 focus-visible:-outline-offset-2"
+          onClick={() => setOpen(!isOpen)}
+        >
+          <Chevron className="size-4 shrink-0 text-gray-500" />
+          <span className="truncate">{title}</span>
+        </button>
+        <Button size="sm" title="复制提示词内容" onClick={copy}>
+          复制
+        </Button>
+      </div>
+      {isOpen && (
+        <p className="pr-3 pb-3 pl-7.5 text-xs whitespace-pre-wrap text-gray-400 wrap-anywhere">{content}</p>
+      )}
+    </li>
+  );
+}
