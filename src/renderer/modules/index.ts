@@ -5,6 +5,7 @@ import { dedupeModule } from "./dedupe";
 import { galleryModule } from "./gallery";
 import { homeModule } from "./home";
 import { importModule } from "./import";
+import { infringementModule } from "./infringement";
 import { labelsModule } from "./labels";
 import { moduleRegistry } from "./registry";
 import { removeBgModule } from "./removebg";
@@ -18,6 +19,7 @@ import { superResModule } from "./superres";
 const MODULES: AppModuleDefinition[] = [
   homeModule,
   dedupeModule,
+  infringementModule,
   convertModule,
   removeBgModule,
   superResModule,

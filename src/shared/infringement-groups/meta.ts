@@ -4,6 +4,9 @@ import type {
   InfringementConclusion,
   InfringementCoverage,
   InfringementExportGroup,
+  InfringementFindingSource,
+  InfringementReview,
+  InfringementSignalType,
   RiskCategory,
 } from "@shared/types";
 
@@ -50,4 +53,22 @@ export const CATEGORY_LABELS: Record<RiskCategory, string> = {
   pattern: "版权图案",
   taboo: "禁忌内容",
   other: "其他风险",
+};
+
+export const REVIEW_LABELS: Record<InfringementReview, string> = {
+  unreviewed: "待人工确认",
+  risk: "已确认有风险",
+  safe: "已确认安全",
+};
+
+export const FINDING_SOURCE_LABELS: Record<InfringementFindingSource, string> = {
+  sha256: "精确哈希",
+  phash: "感知哈希",
+  vector: "CLIP 向量",
+  cloud: "云端审核",
+};
+
+export const SIGNAL_LABELS: Record<InfringementSignalType, string> = {
+  keyword: "文件名关键词",
+  meta: "提示",
 };

@@ -1,6 +1,12 @@
 // The results as a table with one row for each finding, made for filtering in a spreadsheet.
 
-import { CATEGORY_LABELS, CONCLUSION_META, COVERAGE_META } from "@shared/infringement-groups";
+import {
+  CATEGORY_LABELS,
+  CONCLUSION_META,
+  COVERAGE_META,
+  FINDING_SOURCE_LABELS,
+  SIGNAL_LABELS,
+} from "@shared/infringement-groups";
 import type { InfringementFinding, InfringementResultItem } from "@shared/types";
 
 const ITEM_HEADERS = ["文件", "SHA-256", "结论", "覆盖度", "人工复核"];
@@ -18,8 +24,6 @@ const FINDING_HEADERS = [
 export const RESULT_HEADERS = [...ITEM_HEADERS, ...FINDING_HEADERS, "提示项"];
 
 const REVIEW_LABELS = { unreviewed: "待人工确认", risk: "已确认有风险", safe: "人工确认安全（误报）" };
-const SOURCE_LABELS = { sha256: "精确哈希", phash: "感知哈希", vector: "CLIP 向量", cloud: "云端审核" };
-const SIGNAL_LABELS = { keyword: "文件名关键词", meta: "提示" };
 
 /** Stored results may hold values that this version does not know; they are written as they are. */
 export function resultRows(item: InfringementResultItem): string[][] {
@@ -41,7 +45,7 @@ export function resultRows(item: InfringementResultItem): string[][] {
 function findingCells(finding: InfringementFinding): string[] {
   const { source, category, similarity, confidence } = finding;
   return [
-    SOURCE_LABELS[source] ?? source,
+    FINDING_SOURCE_LABELS[source] ?? source,
     finding.riskLevel === "high" ? "高风险" : "中风险",
     CATEGORY_LABELS[category] ?? category,
     finding.label,

@@ -1,4 +1,4 @@
-import { CONCLUSION_META, COVERAGE_META } from "@shared/infringement-groups";
+import { CONCLUSION_META, COVERAGE_META, REVIEW_LABELS } from "@shared/infringement-groups";
 import type { InfringementBadgeInfo } from "@shared/types";
 
 export const CELL = 208;
@@ -17,10 +17,8 @@ export function similarityColor(similarity: number): string {
   return similarity >= 0.35 ? "#ca8a04" : "#52525b";
 }
 
-const REVIEW_NAMES = { unreviewed: "待人工确认", risk: "已确认有风险", safe: "已确认安全" };
-
 export function infringementTitle({ conclusion, coverage, review }: InfringementBadgeInfo): string {
-  return `侵权自检：${CONCLUSION_META[conclusion].label} · ${COVERAGE_META[coverage].label} · ${REVIEW_NAMES[review]}`;
+  return `侵权自检：${CONCLUSION_META[conclusion].label} · ${COVERAGE_META[coverage].label} · ${REVIEW_LABELS[review]}`;
 }
 
 /** The part of a file's hash that makes the window load a replaced picture again. */

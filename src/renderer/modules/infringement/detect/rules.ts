@@ -1,0 +1,79 @@
+import type {
+  InfringementCloudStatus,
+  InfringementCostPreview,
+  InfringementParams,
+  InfringementReview,
+  InfringementReviewResult,
+  InfringementSummary,
+} from "@shared/types";
+import { joinPresent } from "../format";
+
+export type CheckOptions = Required<Omit<InfringementParams, "paths" | "cloudServices">>;
+
+export const DEFAULT_OPTIONS: CheckOptions = {
+  local: true,
+  cloud: false,
+  forceCloud: false,
+  incremental: false,
+  preset: "standard",
+};
+
+/** Why a check cannot begin; null when it can. */
+export function refusalOf(
+  imageCount: number,
+  { local, cloud }: CheckOptions,
+  status?: InfringementCloudStatus,
+): string | null {
+  if (imageCount === 0) return "请先选择图片（可多选）或文件夹，或直接拖入图片";
+  if (!local && !cloud) return "请至少开启「本地风险库比对」或「云端内容安全检测」";
+  if (!cloud) return null;
+  if (!status?.configured) return "云端密钥未配置，请先到设置中配置阿里云 AccessKey";
+  return status.services.length === 0 ? "请先到设置页勾选至少一个云端审核服务" : null;
+}
+
+export function costText(
+  preview: InfringementCostPreview | null,
+  imageCount: number,
+  serviceCount: number,
+): string {
+  if (!preview)
+    return `本次最多约 ${imageCount * serviceCount} 次云端调用（${imageCount} 张 × ${serviceCount} 个服务）`;
+  const { total, uniqueContents, cacheHits, estCalls, cloudNew, cloudSupplement, services } = preview;
+  return (
+    `本次 ${total} 张（按内容去重后 ${uniqueContents} 张）：${cacheHits} 张命中历史缓存免费，` +
+    `最多 ${estCalls} 次云端调用计费（${cloudNew} 张全新 × ${services.length} 服务 + ${cloudSupplement} 张补调差集）。` +
+    "本地命中高风险的图实际不调云，最终计费以任务结果为准。"
+  );
+}
+
+export function costHint(preview: InfringementCostPreview | null, usesCloud: boolean): string {
+  if (!preview) return "";
+  if (!usesCloud) return "本次仅本地比对，不产生云端费用";
+  return preview.estCalls === 0 ? "预计本次云端零调用（全部命中缓存）" : "";
+}
+
+export function withReview(
+  summary: InfringementSummary,
+  shas: string[],
+  review: InfringementReview,
+): InfringementSummary {
+  const reviewed = new Set(shas);
+  return {
+    ...summary,
+    items: summary.items.map((item) => (reviewed.has(item.sha256) ? { ...item, review } : item)),
+  };
+}
+
+export function reviewNotice(
+  opening: string,
+  { addedEntries, negativeSamples }: InfringementReviewResult,
+): string {
+  return joinPresent(
+    [
+      opening,
+      addedEntries > 0 && `沉淀 ${addedEntries} 条到风险库`,
+      negativeSamples > 0 && `写入 ${negativeSamples} 条负样本`,
+    ],
+    "，",
+  );
+}

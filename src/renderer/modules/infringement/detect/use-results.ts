@@ -1,0 +1,79 @@
+// The batch that the tab shows, and the reviews of its images.
+
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import type { InfringementReview, InfringementReviewResult, InfringementSummary } from "@shared/types";
+import { useCallback, useState } from "react";
+import type { Verdict } from "../results/actions";
+import { reviewNotice, withReview } from "./rules";
+
+export type Results = ReturnType<typeof useResults>;
+
+export function useResults(onEntriesAdded: () => void) {
+  const [summary, setSummary] = useState<InfringementSummary | null>(null);
+  const [showFull, setShowFull] = useState(false);
+
+  /** Answers whether there is one. */
+  const showLatest = useCallback(async () => {
+    const latest = await invoke("infringement:last-summary").catch(() => null);
+    if (latest) setSummary(latest);
+    return latest !== null;
+  }, []);
+
+  const openBatch = (batchId: string) =>
+    attempt(async () => {
+      const batch = await invoke("infringement:batch", { batchId });
+      if (!batch) return toastError("该批次结果已不可用");
+      setSummary(batch);
+      setShowFull(true);
+    });
+
+  /** An undo returns to whatever review came before, which only the main process knows. */
+  async function refreshSummary(): Promise<void> {
+    if (!summary) return;
+    const { batchId } = summary;
+    const request = batchId ? invoke("infringement:batch", { batchId }) : invoke("infringement:last-summary");
+    const fresh = await request.catch(() => null);
+    setSummary((shown) => (fresh && shown?.batchId === batchId ? fresh : shown));
+  }
+
+  function record(
+    shas: string[],
+    review: InfringementReview,
+    notice: string,
+    result: InfringementReviewResult,
+  ): void {
+    setSummary((shown) => shown && withReview(shown, shas, review));
+    toastSuccess(reviewNotice(notice, result));
+    if (result.addedEntries > 0) onEntriesAdded();
+  }
+
+  const reviews = {
+    onReview: (sha256: string | string[], review: InfringementReview) =>
+      attempt(async () => {
+        const result = await invoke("infringement:review", { sha256, review });
+        const shas = [sha256].flat();
+        record(
+          shas,
+          review,
+          shas.length > 1 ? `已批量记录 ${shas.length} 张的确认结果` : "已记录人工确认结果",
+          result,
+        );
+        if (review === "unreviewed") await refreshSummary();
+      }),
+    onReviewGroup: (groupKey: string, shas: string[], review: Verdict) =>
+      attempt(async () => {
+        const result = await invoke("infringement:review-group", { groupKey, sha256: shas, review });
+        record(shas, review, `整组已确认 ${shas.length} 张`, result);
+      }),
+    onUndoGroup: (groupKey: string) =>
+      attempt(async () => {
+        const { undone } = await invoke("infringement:undo-group-review", { groupKey });
+        await refreshSummary();
+        toastSuccess(`已撤销整组复核（${undone} 条事件）`);
+      }),
+  };
+
+  return { summary, showFull, setShowFull, showLatest, openBatch, clear: () => setSummary(null), reviews };
+}

@@ -1,0 +1,143 @@
+import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
+import { testFinding, testResult, testSummary } from "@kit/infringement-results";
+import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
+import { useSettingsStore } from "@renderer/stores/settings-store";
+import { AppError } from "@shared/errors";
+import type { AppSettings, InfringementResultItem } from "@shared/types";
+import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { expect, it } from "vitest";
+import { InfringementPage } from "./infringement-page";
+
+const hit = (name: string, entryId = 1) =>
+  testResult(name, { conclusion: "high", findings: [testFinding({ entryId })] });
+
+it("reviews only the filtered part of a group, and tells how much of a selection is hidden", async () => {
+  const api = await openResults([hit("猫1"), hit("猫2"), hit("狗")]);
+  await press("多选");
+  await press("全选筛选结果");
+  fireEvent.change(screen.getByPlaceholderText(/搜索文件名/), { target: { value: " 猫 " } });
+
+  expect(screen.getByText("已选 3 张").textContent).toBe("已选 3 张（1 张被筛选隐藏）");
+  await press("整组确认安全（2）");
+  await press("确认安全");
+
+  expect(api.sent("infringement:review-group")).toEqual([
+    { groupKey: "entry:1", sha256: ["猫1", "猫2"], review: "safe" },
+  ]);
+  screen.getByText("已复核 2/2");
+  screen.getByText("导出可上架图（2）");
+});
+
+it("walks the queue by keyboard, takes back the latest decision, and ignores a held key", async () => {
+  const api = await openResults([hit("a"), hit("b"), hit("c"), testResult("干净")]);
+  await press("复核队列");
+  const type = (key: string, repeat = false, target: Element = document.body) =>
+    act(async () => fireEvent.keyDown(target, { key, repeat }));
+
+  await type("j");
+  await type("1");
+  await type("1", true);
+  await type("2", false, screen.getByPlaceholderText(/搜索文件名/));
+  screen.getByRole("article", { name: "c.png" });
+  await type("u");
+
+  expect(api.sent("infringement:review")).toEqual([
+    { sha256: "b", review: "safe" },
+    { sha256: "b", review: "unreviewed" },
+  ]);
+  screen.getByRole("article", { name: "b.png" });
+  screen.getByText("第 2 / 3 张");
+});
+
+it("lets no view pass an unchecked image off as safe", async () => {
+  await openResults([testResult("a", { conclusion: "not_checked", coverage: "none" })]);
+
+  for (const view of ["按原因分组", "列表", "表格", "网格", "复核队列"]) {
+    await press(view);
+    within(screen.getByRole("dialog")).getByText(/不代表图片安全/);
+  }
+  expect(screen.getByText("导出可上架图（0）")).toHaveProperty("disabled", true);
+});
+
+it("draws only the groups in view", async () => {
+  await openResults(Array.from({ length: 2000 }, (_, index) => hit(`${index}`, index)));
+
+  expect(screen.getAllByText("展开图片").length).toBeLessThan(20);
+});
+
+it("asks for another folder when the remembered one is gone, and counts the images that were not copied", async () => {
+  const api = await openResults([testResult("a"), testResult("b"), hit("c")], {
+    "dialog:pick-folder": () => "/new",
+    "settings:set": (patch) => patch,
+    "infringement:export-images": ({ outputDir }) => {
+      if (outputDir === "/gone") throw new AppError("E_FS_LOCKED", "磁盘已断开");
+      return { copied: 1, failed: 1, outputDir };
+    },
+  });
+  act(() => useSettingsStore.getState().applyRemote({ lastInfringementExportDir: "/gone" } as AppSettings));
+
+  await press("导出可上架图（2）");
+
+  await waitFor(() => expect(api.sent("settings:set").at(-1)).toEqual({ lastInfringementExportDir: "/new" }));
+  expect(toastsShown()).toEqual(["info: 磁盘已断开", "error: 已导出 1 张图片，另有 1 张复制失败：/new"]);
+});
+
+it("stays at a workflow's decision until the workflow has taken it", async () => {
+  const api = await openResults([hit("a")], {
+    "workflow:run-continue": () => {
+      throw new Error("节点不在等待");
+    },
+  });
+  await press("关闭 ✕");
+
+  await press("完成复核并继续工作流");
+  expect([toastsShown(), window.location.hash]).toEqual([["error: 节点不在等待"], DECISION]);
+
+  api.handlers["workflow:run-continue"] = () => {};
+  await press("完成复核并继续工作流");
+  expect(api.sent("workflow:run-continue").at(-1)).toEqual({ runId: "r1", nodeId: "n1" });
+  expect(window.location.hash).toBe("#/workflow?runId=r1");
+});
+
+it("takes no notice of another page's decision while it is hidden", async () => {
+  const api = installFakeApi(QUIET);
+  window.location.hash = "#/dedupe?runId=r1&nodeId=n1";
+
+  await act(async () =>
+    render(
+      <PageVisibleContext value={false}>
+        <InfringementPage />
+      </PageVisibleContext>,
+    ),
+  );
+
+  expect(api.sent("infringement:last-summary")).toEqual([]);
+});
+
+const DECISION = "#/infringement?runId=r1&nodeId=n1";
+
+const QUIET: FakeHandlers = {
+  "infringement:cloud-status": () => ({ configured: false, services: [] }),
+  "risk:list": () => ({ items: [], total: 0 }),
+  "fs:read-data-uri": () => "",
+  "infringement:review": () => ({}),
+  "infringement:review-group": () => ({}),
+};
+
+async function openResults(items: InfringementResultItem[], handlers: FakeHandlers = {}) {
+  const summary = () => testSummary(items);
+  const api = installFakeApi({
+    ...QUIET,
+    "infringement:last-summary": summary,
+    "infringement:batch": summary,
+    ...handlers,
+  });
+  window.location.hash = DECISION;
+  await act(async () => render(<InfringementPage />));
+  await press("全屏复核");
+  return api;
+}
+
+function press(text: string) {
+  return act(async () => fireEvent.click(screen.getByText(text, { selector: "button" })));
+}

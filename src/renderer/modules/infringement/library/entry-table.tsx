@@ -1,0 +1,171 @@
+import {
+  Badge,
+  Button,
+  type Column,
+  ConfirmDialog,
+  ListPlaceholder,
+  Pager,
+  Table,
+} from "@renderer/components/ui";
+import { CATEGORY_LABELS } from "@shared/infringement-groups";
+import type { RiskEntry } from "@shared/types";
+import { useState } from "react";
+import { fmtTime, percentText } from "../format";
+import { Thumb } from "../thumb";
+import { EntryDetail } from "./entry-detail";
+import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, VERDICT_CHIPS } from "./labels";
+import { type Entries, RISK_PAGE_SIZE } from "./use-entries";
+
+const HEALTH_CHIPS = {
+  disable: { label: "建议停用", tone: "danger" },
+  demote: { label: "建议降权", tone: "warning" },
+  trusted: { label: "表现可信", tone: "success" },
+} satisfies Record<string, ChipLook>;
+
+/** The longer cells take two lines, so that all ten columns fit into the smallest window. */
+const TWO_LINES = "text-2xs break-keep whitespace-normal text-gray-400";
+
+const COLUMNS: Column<RiskEntry>[] = [
+  { header: "图片", widthPx: 60, cell: (entry) => <EntryPicture {...entry} /> },
+  { header: "类型", widthPx: 64, cell: ({ kind }) => KIND_LABELS[kind] },
+  {
+    header: "结论",
+    widthPx: 62,
+    cell: ({ verdict, demoted }) => (
+      <div className="flex flex-col items-start gap-0.5">
+        <Chip {...VERDICT_CHIPS[verdict]} />
+        {demoted && <Badge>已降权</Badge>}
+      </div>
+    ),
+  },
+  {
+    header: "标题",
+    cell: ({ title, description }) => (
+      <>
+        <p title={title} className="truncate font-medium">
+          {title}
+        </p>
+        {description && (
+          <p title={description} className="truncate text-gray-500">
+            {description}
+          </p>
+        )}
+      </>
+    ),
+  },
+  { header: "类别", widthPx: 64, cell: ({ category }) => CATEGORY_LABELS[category] },
+  { header: "来源", widthPx: 76, cell: ({ source }) => SOURCE_LABELS[source] },
+  { header: "健康度", widthPx: 82, cell: (entry) => <Health {...entry} /> },
+  {
+    header: "状态",
+    widthPx: 52,
+    cell: ({ enabled }) => (
+      <span className={enabled ? "text-success" : "text-gray-500"}>{enabled ? "启用" : "已停用"}</span>
+    ),
+  },
+  {
+    header: "录入时间",
+    widthPx: 78,
+    cell: ({ createdAt }) => <p className={TWO_LINES}>{fmtTime(createdAt)}</p>,
+  },
+];
+
+export function EntryTable({ entries }: { entries: Entries }) {
+  const { page, offset, actions } = entries;
+  const [expandedId, setExpandedId] = useState<number | null>(null);
+  const [deleting, setDeleting] = useState<RiskEntry | null>(null);
+  if (!page)
+    return (
+      <ListPlaceholder state={entries.failed ? "failed" : "loading"} title="" onRetry={entries.reload} />
+    );
+
+  const actionColumn: Column<RiskEntry> = {
+    header: "操作",
+    widthPx: 100,
+    cell: (entry) => (
+      <div className="grid grid-cols-[48px_auto] justify-items-start gap-x-2">
+        <Button variant="link" onClick={() => setExpandedId(entry.id === expandedId ? null : entry.id)}>
+          {entry.id === expandedId ? "收起" : "详情"}
+        </Button>
+        <Button variant="link" onClick={() => actions.switchEnabled(entry)}>
+          {entry.enabled ? "停用" : "启用"}
+        </Button>
+        {entry.verdict === "violation" && (
+          <Button variant="link" onClick={() => actions.switchDemoted(entry)}>
+            {entry.demoted ? "取消降权" : "降权"}
+          </Button>
+        )}
+        <Button variant="link" className="col-start-2 text-danger" onClick={() => setDeleting(entry)}>
+          删除
+        </Button>
+      </div>
+    ),
+  };
+
+  return (
+    <>
+      <Table
+        label="风险条目"
+        columns={[...COLUMNS, actionColumn]}
+        rows={page.items}
+        rowKey={({ id }) => id}
+        rowHeightPx={52}
+        detail={(entry) => entry.id === expandedId && <EntryDetail entry={entry} />}
+        empty={
+          entries.isFiltered
+            ? "没有符合筛选条件的条目，试试清除筛选。"
+            : "风险库还是空的。点「导入风险数据包」导入 v1 数据包，或「新建文字红线」录入无图条目。"
+        }
+      />
+      {page.total > RISK_PAGE_SIZE && (
+        <div className="self-center">
+          <Pager
+            page={offset / RISK_PAGE_SIZE + 1}
+            pageCount={Math.ceil(page.total / RISK_PAGE_SIZE)}
+            text={`第 ${offset + 1}-${Math.min(offset + RISK_PAGE_SIZE, page.total)} 条 / 共 ${page.total} 条`}
+            onChange={(number) => entries.setOffset((number - 1) * RISK_PAGE_SIZE)}
+          />
+        </div>
+      )}
+      {deleting && (
+        <ConfirmDialog
+          open
+          danger
+          title="删除风险条目"
+          confirmText="删除"
+          onConfirm={() => {
+            setDeleting(null);
+            void actions.delete(deleting);
+          }}
+          onCancel={() => setDeleting(null)}
+        >
+          {`确认从风险库删除「${deleting.title}」？删除后它的指纹与向量不再参与检测比对。`}
+        </ConfirmDialog>
+      )}
+    </>
+  );
+}
+
+function EntryPicture({ kind, imagePath }: RiskEntry) {
+  if (kind !== "text") return <Thumb path={imagePath} size={40} />;
+  return (
+    <div className="flex size-10 items-center justify-center rounded bg-selected text-gray-400">文字</div>
+  );
+}
+
+function Health({ healthSuggestion, confirmedRisk, falsePositive, hitCount, falsePositiveRate }: RiskEntry) {
+  if (healthSuggestion) {
+    return (
+      <Chip
+        {...HEALTH_CHIPS[healthSuggestion]}
+        title={`确认有风险 ${confirmedRisk} 次 / 误报 ${falsePositive} 次`}
+      />
+    );
+  }
+  return (
+    <p className={TWO_LINES}>
+      {`命中 ${hitCount} · `}
+      <span className="whitespace-nowrap">{`误报率 ${percentText(falsePositiveRate, 0)}`}</span>
+    </p>
+  );
+}

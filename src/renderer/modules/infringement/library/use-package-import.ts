@@ -1,0 +1,67 @@
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import { useTask } from "@renderer/lib/tasks/use-task";
+import { toastSuccess } from "@renderer/stores/toast-store";
+import type { RiskPackageImportSummary, RiskPackagePreview } from "@shared/types";
+import { useState } from "react";
+
+export type PackageImport = ReturnType<typeof usePackageImport>;
+
+interface ChosenPackage {
+  packagePath: string;
+  /** Null while it is being checked, and when it could not be opened. */
+  preview: RiskPackagePreview | null;
+  isLoading: boolean;
+}
+
+/** `onEnded` is called for a failed or cancelled import too: it keeps the entries that it had written. */
+export function usePackageImport(onEnded: () => void) {
+  const [chosen, setChosen] = useState<ChosenPackage | null>(null);
+  const [lastImport, setLastImport] = useState<RiskPackageImportSummary | null>(null);
+  const task = useTask("risk-import", { onFinished: showSummary, onEnded });
+
+  async function validate(packagePath: string | null): Promise<void> {
+    if (!packagePath) return;
+    let preview: RiskPackagePreview | null = null;
+    setChosen({ packagePath, preview, isLoading: true });
+    await attempt(async () => {
+      preview = await invoke("risk:package-preview", { packagePath });
+    });
+    setChosen({ packagePath, preview, isLoading: false });
+  }
+
+  async function start(): Promise<void> {
+    if (!chosen) return;
+    const { packagePath } = chosen;
+    if (await task.start(() => invoke("risk:package-import", { packagePath })))
+      toastSuccess("已开始导入，进度见任务中心");
+  }
+
+  async function showSummary(): Promise<void> {
+    setChosen(null);
+    const summary = await invoke("risk:last-package-import").catch(() => null);
+    if (!summary) return;
+    setLastImport(summary);
+    toastSuccess(
+      `风险数据包导入完成：新增 ${summary.imported}，合并 ${summary.merged}，负样本 ${summary.negative}`,
+    );
+  }
+
+  return {
+    chosen,
+    lastImport,
+    isImporting: task.isRunning,
+    start,
+    validate,
+    chooseFolder: () =>
+      attempt(async () =>
+        validate(
+          await invoke("dialog:pick-folder", { title: "选择风险数据包文件夹（根目录含 manifest.json）" }),
+        ),
+      ),
+    chooseZip: () =>
+      attempt(async () =>
+        validate(await invoke("dialog:pick-file", { title: "选择风险数据包 zip", extensions: ["zip"] })),
+      ),
+  };
+}

@@ -1,0 +1,32 @@
+import { ConfirmDialog } from "@renderer/components/ui";
+import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import type { InfringementGroup } from "@shared/types";
+import type { Verdict } from "./actions";
+
+const TEXTS = {
+  risk: { name: "确认有风险", effect: "全部标记为确认有风险，并把命中条目沉淀到本地风险库。" },
+  safe: { name: "确认安全", effect: "全部标记为确认安全（误报），并写入负样本用于条目健康度统计。" },
+};
+
+export interface PendingGroupReview {
+  group: InfringementGroup;
+  review: Verdict;
+}
+
+type GroupConfirmationProps = PendingGroupReview & Record<"onConfirm" | "onCancel" | "onEscape", () => void>;
+
+export function GroupConfirmation({ group, review, onEscape, ...answers }: GroupConfirmationProps) {
+  const { name, effect } = TEXTS[review];
+  return (
+    <ConfirmDialog open title={`整组${name}`} confirmText={name} danger={review === "risk"} {...answers}>
+      <EscapeKey onPress={onEscape} />
+      {`将对「${group.title}」组内 ${group.shas.length} 张图${effect}此操作会记录一条组复核事件，可整组撤销。`}
+    </ConfirmDialog>
+  );
+}
+
+/** Only the topmost layer has the keyboard, so the key is taken inside the dialog. */
+function EscapeKey({ onPress }: { onPress: () => void }) {
+  useShortcuts({ Escape: onPress });
+  return null;
+}
