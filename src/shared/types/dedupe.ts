@@ -72,7 +72,7 @@ export type DuplicateType =
   | "EXACT"
   /** Perceptual hashes within the near threshold, or a similarity that reaches the hard threshold. */
   | "NEAR_DUPLICATE"
-  /** A similarity between the gray and the hard threshold. */
+  /** A similarity between the gray and the hard threshold, or above it to what a hash group keeps. */
   | "VISUAL_SIMILAR"
   /** A new image whose similarity to an archived one reaches the gray threshold. */
   | "GALLERY_CONFLICT";
@@ -115,7 +115,10 @@ export interface DuplicateItem {
   embeddingId?: number;
   /** To the closest other member, or to the best archive hit, 0 to 1. */
   similarity?: number;
-  /** Arrives as "PENDING"; the pages keep their own decisions. */
+  /**
+   * Arrives as "PENDING", and the pages keep their own decisions. Only a "VISUAL_SIMILAR" group that has
+   * taken in an exact or perceptual-hash group brings that one's spare copies as "EXCLUDE".
+   */
   decision: ItemDecision;
   /** In a gallery conflict: the keep score from resolution and file size, 0 to 1. */
   recommendationScore?: number;
@@ -186,7 +189,7 @@ export interface DedupeExportParams extends DedupeExportTarget {
 
 /** Writes the last result as a CSV file into a folder. */
 export interface DedupeDetailsParams extends DedupeExportTarget {
-  /** Without them every item reads "PENDING". */
+  /** Without them every item reads as it arrived. */
   decisions?: ReviewDecisions;
 }
 

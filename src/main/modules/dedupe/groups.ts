@@ -1,9 +1,9 @@
-import type { DuplicateGroup, DuplicateItem, DuplicateType } from "@shared/types";
+import type { DuplicateGroup, DuplicateItem, DuplicateType, ItemDecision } from "@shared/types";
 
 /** What found the group; each kind counts its groups from 0. */
 type GroupKind = "exact" | "phash" | "self" | "gallery";
 
-export type Member = Omit<DuplicateItem, "id" | "decision"> & { similarity: number };
+export type Member = Omit<DuplicateItem, "id" | "decision"> & { similarity: number; decision?: ItemDecision };
 
 export function buildGroup(
   kind: GroupKind,
@@ -16,9 +16,9 @@ export function buildGroup(
     type,
     status: "PENDING",
     items: members.map((member, place) => ({
-      id: `${kind}-${index}-${place}`,
-      ...member,
       decision: "PENDING",
+      ...member,
+      id: `${kind}-${index}-${place}`,
     })),
     maxSimilarity: highestSimilarity(members),
     source: { type: "SELF" },

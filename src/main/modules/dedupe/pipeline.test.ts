@@ -57,7 +57,7 @@ const describeStages = ({ stages }: DedupeResultV2) => stages.map(({ stage, coun
 const availableFiles = ({ available }: DedupeResultV2) => available.map(({ file }) => file);
 
 describe("among new images", () => {
-  it("finds equal bytes and resized copies, embeds only the rest and names what it cannot read", async () => {
+  it("finds equal bytes and resized copies, embeds only what is kept and names what it cannot read", async () => {
     await copyFile(await makeImage(at("a1.png")), at("a2.png"));
     await makeNearCopy(await makeImage(at("b1.png"), { seed: 2 }), at("b2.png"));
     await writeFile(at("c.png"), "no picture");
@@ -90,9 +90,33 @@ describe("among new images", () => {
       "0/6 扫描文件…",
       ...["a1", "a2", "b1", "b2", "c", "d"].map((name, index) => `${index + 1}/6 SHA-256 ${name}.png`),
       ...["b1", "b2", "c", "d"].map((name, index) => `${index + 1}/4 pHash ${name}.png`),
-      "0/2 向量缓存命中 0/2",
-      "2/2 CLIP 向量 c.png 等 2 张",
+      "0/4 向量缓存命中 0/4",
+      "4/4 CLIP 向量 a1.png 等 4 张",
     ]);
+  });
+
+  it("asks about what resembles the kept member of a hash group, and excludes only the spare copies", async () => {
+    await copyFile(await makeImage(at("a1.png")), at("a2.png"));
+    await makeNearCopy(at("a1.png"), at("a3.png"));
+    await copyFile(await makeImage(at("b1.png"), { seed: 2 }), at("b2.png"));
+    await makeNearCopy(await makeNearCopy(at("b1.png"), at("b3.png")), at("b4.png"));
+
+    const { groups, ...result } = await run();
+
+    expect(
+      groups.map(({ type, items }) => [type, ...items.map((item) => `${item.filename} ${item.decision}`)]),
+    ).toEqual([
+      ["VISUAL_SIMILAR", "a3.png PENDING", "a1.png PENDING", "a2.png EXCLUDE"],
+      ["VISUAL_SIMILAR", "b1.png PENDING", "b2.png EXCLUDE", "b3.png EXCLUDE", "b4.png PENDING"],
+    ]);
+    expect(new Set(groups.flatMap(({ items }) => items.map(({ id }) => id))).size).toBe(7);
+    expect(result).toMatchObject({ autoProcessed: 0, needsReview: 2, available: [{ file: "a3.png" }] });
+  });
+
+  it("names equal files that are no pictures, instead of keeping one of them", async () => {
+    for (const name of ["a.png", "b.png"]) await writeFile(at(name), "404 Not Found");
+
+    expect(await run()).toMatchObject({ groups: [], failed: [{ file: "a.png" }, { file: "b.png" }] });
   });
 
   it("keeps different designs in black on transparency apart", async () => {

@@ -1,20 +1,27 @@
+import { basename } from "node:path";
 import { galleryRepository } from "@main/modules/gallery";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { AppError } from "@shared/errors";
-import type { DedupeParams, DedupeStage, DedupeStageStats } from "@shared/types";
+import type { DedupeParams, DedupeStage, DedupeStageStats, DuplicateGroup } from "@shared/types";
 import { type Digests, digestFiles, ExactDuplicateDetector } from "./exact-detector";
 import { ensureGalleryVectorSpec, isGalleryVectorSpecCurrent, matchGallery } from "./gallery-match";
 import { memberPaths } from "./groups";
 import { type FileMeta, getImageMetadata } from "./metadata";
-import { areOfLoadedModel, cacheVectors, embedNewImages, type NewVectors } from "./new-vectors";
+import {
+  areOfLoadedModel,
+  cacheVectors,
+  embedNewImages,
+  type NewVectors,
+  type ScannedVec,
+} from "./new-vectors";
 import { makePause } from "./pace";
 import { PerceptualHashDetector } from "./perceptual-detector";
 import type { GalleryTarget } from "./repository";
 import { buildResults, type Findings, listGroups, noFindings, type PipelineResult } from "./result";
-import { findSelfGroups } from "./self-groups";
+import { findSelfGroups, type Keepers, keepersOf } from "./self-groups";
 
 const METADATA_WORKERS = 8;
 const MAX_MODEL_CHANGES = 3;
@@ -40,13 +47,13 @@ export class DedupePipeline {
     const findings = { ...noFindings(), total: files.length, ...found };
     const groups = listGroups(findings);
     this.endStage("BUILDING_RESULT", groups.length, ctx);
-    cacheVectors(findings.vectors);
+    cacheVectors([...findings.vectors, ...findings.keeperVectors]);
 
     logInfo("MAIN", `[dedupe-pipeline] 完成（${mode}）${describeFindings(findings)}`);
     return buildResults(mode, findings, groups, [...this.stages, COMPLETED]);
   }
 
-  /** Each level takes only what the cheaper ones before it have left over. */
+  /** Each level takes what the cheaper ones have left over; the model also takes what their groups keep. */
   private async findAmong(files: FileMeta[], ctx: TaskContext): Promise<Partial<Findings>> {
     const { thresholdHard: hard, thresholdGray: gray, phashNearThreshold } = settingsService.getAll();
     const [onProgress, throwIfCancelled] = [ctx.progress.bind(ctx), ctx.throwIfCancelled.bind(ctx)];
@@ -58,14 +65,31 @@ export class DedupePipeline {
     const near = await detector.detect(files, memberPaths(exact.groups), onProgress, throwIfCancelled);
     this.endStage("PERCEPTUAL_HASH", near.hashedFiles.size, ctx);
 
-    const grouped = memberPaths([...exact.groups, ...near.groups]);
-    const rest = files.filter(({ path }) => !grouped.has(path));
-    const embedded = await embedWithOneModel(rest, exact.hashedFiles, ctx);
-    this.endStage("EMBEDDING", embedded.vectors.length, ctx);
+    // Equal bytes that are no picture, such as empty downloads, go on alone and are named as failures.
+    const exactGroups = exact.groups.filter(({ items }) => items.every(({ width }) => width > 0));
+    const hashGroups = [...exactGroups, ...near.groups];
+    const [grouped, keepers] = [memberPaths(hashGroups), keepersOf(hashGroups)];
+    const wanted = files.filter(({ path }) => !grouped.has(path) || keepers.has(path));
+    const { rest, keeperVectors } = setApart(
+      await embedWithOneModel(wanted, exact.hashedFiles, ctx),
+      keepers,
+    );
+    this.endStage("EMBEDDING", rest.vectors.length, ctx);
 
-    const selfGroups = await findSelfGroups(embedded.vectors, { hard, gray }, makePause(throwIfCancelled));
+    // The keepers come last, so that they never change how the other images group.
+    const compared = [...rest.vectors, ...keeperVectors];
+    const selfGroups = await findSelfGroups(compared, keepers, { hard, gray }, makePause(throwIfCancelled));
     this.endStage("SELF_CLUSTER", selfGroups.length, ctx);
-    return { ...embedded, exactGroups: exact.groups, phashGroups: near.groups, selfGroups };
+
+    const joined = memberPaths(selfGroups);
+    const standsAlone = ({ items }: DuplicateGroup) => !items.some(({ path }) => joined.has(path));
+    return {
+      ...rest,
+      keeperVectors,
+      exactGroups: exactGroups.filter(standsAlone),
+      phashGroups: near.groups.filter(standsAlone),
+      selfGroups,
+    };
   }
 
   private async findInGallery(
@@ -130,6 +154,17 @@ async function embedWithOneModel(files: FileMeta[], digests: Digests, ctx: TaskC
     if (await areOfLoadedModel(embedded)) return embedded;
     giveUpAfter(changes);
   }
+}
+
+/** A keeper is exported as a member of its group, so it counts neither as available nor as failed. */
+function setApart({ vectors, failed }: NewVectors, keepers: Keepers) {
+  const isKeeper = ({ meta }: ScannedVec) => keepers.has(meta.path);
+  const keeperNames = new Set(Array.from(keepers.keys(), (path) => basename(path)));
+  const rest: NewVectors = {
+    vectors: vectors.filter((vector) => !isKeeper(vector)),
+    failed: failed.filter(({ file }) => !keeperNames.has(file)),
+  };
+  return { rest, keeperVectors: vectors.filter(isKeeper) };
 }
 
 function giveUpAfter(modelChanges: number): void {

@@ -7,12 +7,14 @@ import type {
   DuplicateGroup,
 } from "@shared/types";
 import type { GalleryConflict, SpecOutcome } from "./gallery-match";
-import type { NewVectors } from "./new-vectors";
+import type { NewVectors, ScannedVec } from "./new-vectors";
 import { recommendKeep } from "./recommendation";
 
 /** What the stages of a run have found. */
 export interface Findings extends NewVectors {
   total: number;
+  /** Of the members that the exact and the perceptual groups keep. */
+  keeperVectors: ScannedVec[];
   exactGroups: DuplicateGroup[];
   phashGroups: DuplicateGroup[];
   selfGroups: DuplicateGroup[];
@@ -30,6 +32,7 @@ export function noFindings(): Findings {
     total: 0,
     vectors: [],
     failed: [],
+    keeperVectors: [],
     exactGroups: [],
     phashGroups: [],
     selfGroups: [],

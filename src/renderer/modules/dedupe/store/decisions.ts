@@ -27,7 +27,7 @@ export function withoutRepeats(groups: DuplicateGroup[]): DuplicateGroup[] {
 
 export function initialDecisions(groups: DuplicateGroup[]): ReviewDecisions {
   return decideGroups(groups, (group) =>
-    isAutoProcessed(group) ? recommended(group) : allOf(group, "PENDING"),
+    isAutoProcessed(group) ? recommended(group) : decideItems(group, ({ decision }) => decision),
   );
 }
 

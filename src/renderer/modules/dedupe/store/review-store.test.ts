@@ -28,6 +28,15 @@ it("starts with the automatic groups decided, and excludes nothing that is undec
   expect(review().getStats()).toEqual({ total: 3, pending: 2, accepted: 1 });
 });
 
+it("leaves the spare copies in a group that awaits its review excluded", () => {
+  const group = testGroup("VISUAL_SIMILAR", "resized", "original", "copy");
+  group.items[2]!.decision = "EXCLUDE";
+
+  review().loadResult(testDedupeResult({ groups: [group] }));
+
+  expect(decisions()).toBe("PPE");
+});
+
 it.each<[string, () => void, string]>([
   ["更改决策", () => review().setItemDecision("c", "d", "EXCLUDE"), "KE PEP P"],
   ["接受推荐", () => review().acceptRecommendation("c"), "KE KEE P"],
