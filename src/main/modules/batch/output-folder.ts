@@ -2,14 +2,14 @@ import { existsSync } from "node:fs";
 import { chmod, constants, copyFile, realpath } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
-import { FilenameSet, originalOf } from "@main/modules/import/staging";
+import { batchPathsBehind, FilenameSet, originalOf } from "@main/modules/import/staging";
 import { fsGuardService } from "@main/services/fs-guard";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 
 /**
  * The folder that one run writes into. No output takes the place of another output of the run, of an input,
- * of the original of a staged input or of a file in the library; any other file of its name is replaced.
+ * of an original of a staged batch or of a file in the library; any other file of its name is replaced.
  */
 export class OutputFolder {
   private readonly claimed = new FilenameSet();
@@ -25,7 +25,7 @@ export class OutputFolder {
   static async open(dir: string, inputPaths: readonly string[]): Promise<OutputFolder> {
     await fsGuardService.ensureOutputWritable(dir);
     const realInputPaths = new FilenameSet();
-    for (const path of inputPaths.flatMap((input) => [input, originalOf(input) ?? []].flat())) {
+    for (const path of [...inputPaths, ...batchPathsBehind(inputPaths)]) {
       realInputPaths.add(await realpath(path).catch(() => resolve(path)));
     }
     return new OutputFolder(resolve(dir), realInputPaths);
@@ -42,7 +42,7 @@ export class OutputFolder {
     return name;
   }
 
-  /** For an output that is the input unchanged: an input that lies here under that very name keeps it. */
+  /** For an output that is the input unchanged: if it or its original lies here under that name, it stays. */
   claimForCopy(stem: string, extension: string, inputPath: string): string {
     const name = `${stem}${extension}`;
     if (!this.holds(name, inputPath)) return this.claim(stem, extension);
@@ -60,7 +60,7 @@ export class OutputFolder {
   }
 
   async copy(name: string, inputPath: string): Promise<void> {
-    if (this.holds(name, inputPath)) return;
+    if (this.holds(name, inputPath) && existsSync(this.pathOf(name))) return;
     await createFileAtomically(this.pathOf(name), async (tempPath) => {
       await copyFile(inputPath, tempPath, constants.COPYFILE_FICLONE);
       // The copy of a read-only file would be one too, and Windows would refuse the next run to replace it.
@@ -77,6 +77,7 @@ export class OutputFolder {
 
   private holds(name: string, inputPath: string): boolean {
     const realPath = resolveRealPath(this.pathOf(name));
-    return realPath !== null && realPath === resolveRealPath(resolve(inputPath));
+    const sources = [inputPath, originalOf(inputPath) ?? inputPath];
+    return realPath !== null && sources.some((source) => realPath === resolveRealPath(resolve(source)));
   }
 }

@@ -46,6 +46,24 @@ it("exports what was not excluded, group members included, over files of the sam
   expect(await readFile(join(outputDir, "b.png"))).toEqual(await readFile(join(folder, "b.png")));
 });
 
+it("replaces no original when a carried batch is exported to where it came from", async () => {
+  registerImportIpc();
+  const stage = async (...filePaths: string[]) =>
+    (await request("import:stage-files", { filePaths })).stageDir;
+  const namesake = await makeImage(join(outputDir, "小狗.png"), { seed: 3 });
+  const edited = await makeImage(join(outputDir, "猫.png"), { seed: 4 });
+  const first = await stage(join(folder, "小狗.png"), namesake, edited);
+  await run(await stage(join(first, "小狗.png"), join(first, "猫.png")));
+  await writeFile(edited, "edited during the review");
+  const originals = () => Promise.all([readFile(namesake), readFile(edited)]);
+  const before = await originals();
+
+  const { files } = await request("dedupe:export", { outputDir, exclude: [] });
+
+  expect([files.toSorted(), await originals()]).toEqual([["小狗_2.png", "猫.png"], before]);
+  expect(await readFile(join(outputDir, "小狗_2.png"))).toEqual(await readFile(join(folder, "小狗.png")));
+});
+
 it("fails an export whose source has gone, instead of leaving the design out", async () => {
   await run();
   await rm(join(folder, "b.png"));

@@ -1,6 +1,6 @@
-import { copyFile } from "node:fs/promises";
-import { join } from "node:path";
-import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
+import { join, parse } from "node:path";
+import { writeFileAtomically } from "@main/lib/files";
+import { OutputFolder } from "@main/modules/batch";
 import { holdStageDir } from "@main/modules/import";
 import type { VectorSpace } from "@main/services/embedding";
 import { fsGuardService } from "@main/services/fs-guard";
@@ -40,21 +40,30 @@ export class DedupeService {
     this.held = null;
   }
 
-  /** Copies the kept images under their names, over any files that have those. A failed copy ends it. */
+  /**
+   * Copies the kept images under their names, over any files that have those. Only where that would replace
+   * an original or a file of the library does a copy get a number. A failed copy ends it.
+   */
   async exportAvailable({
     outputDir,
     exclude,
     scannedAt,
   }: DedupeExportParams): Promise<IpcData<"dedupe:export">> {
     const kept = collectKeptFiles(this.requireResult(scannedAt), exclude);
-    await fsGuardService.ensureOutputWritable(outputDir);
+    const output = await OutputFolder.open(
+      outputDir,
+      kept.map(({ path }) => path),
+    );
 
+    const files: string[] = [];
     for (const { file, path } of kept) {
-      // Half a design must never lie in the folder that the seller uploads.
-      await createFileAtomically(join(outputDir, file), (tempPath) => copyFile(path, tempPath));
+      const { name, ext } = parse(file);
+      const outputName = output.claimForCopy(name, ext, path);
+      await output.copy(outputName, path);
+      files.push(outputName);
     }
-    logInfo("MAIN", `[dedupe] 导出 ${kept.length} 张到 ${outputDir}`);
-    return { exported: kept.length, files: kept.map(({ file }) => file), outputDir };
+    logInfo("MAIN", `[dedupe] 导出 ${files.length} 张到 ${outputDir}`);
+    return { exported: files.length, files, outputDir };
   }
 
   async exportDetails({

@@ -14,6 +14,7 @@ export {
   stageRoot,
 } from "./paths";
 export {
+  batchPathsBehind,
   beginStageSession,
   cleanupStage,
   holdStageDir,

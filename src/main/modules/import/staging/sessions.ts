@@ -12,6 +12,8 @@ interface Session {
   readonly sourceNames: Map<string, string>;
   /** By staged name, the files on this machine from which the copies were made. */
   readonly originals: Map<string, string>;
+  /** All the files of the batch, also those that stayed behind in an earlier staging folder. */
+  readonly batchPaths: Set<string>;
   /** The sweeper's removal, once it has begun. */
   removal?: Promise<void>;
 }
@@ -63,6 +65,12 @@ export function originalOf(stagedPath: string): string | undefined {
   return sessions.get(resolve(dirname(stagedPath)))?.originals.get(basename(stagedPath));
 }
 
+/** The files of the batches from which these were staged, whether or not they have come this far. */
+export function batchPathsBehind(stagedPaths: readonly string[]): string[] {
+  const dirs = new Set(stagedPaths.map((path) => resolve(dirname(path))));
+  return [...dirs].flatMap((dir) => [...(sessions.get(dir)?.batchPaths ?? [])]);
+}
+
 export async function cleanupStage(dir: string): Promise<void> {
   if (!isValidStageDir(dir)) throw new AppError("E_INVALID_STAGE_DIR", "非法的 staging 目录，已拒绝删除");
   // The resolved path is the one that was judged: the system takes a ".." behind a link elsewhere.
@@ -83,6 +91,7 @@ export async function openSession(dir: string): Promise<Session> {
     lastActiveAt: Date.now(),
     sourceNames: new Map(),
     originals: new Map(),
+    batchPaths: new Set<string>(),
   };
   sessions.set(path, session);
   return session;

@@ -3,13 +3,14 @@ import { basename, join, parse } from "node:path";
 import { errorMessage } from "@shared/errors";
 import type { StagedFile, StageResult, UnstagedFile } from "@shared/types";
 import { dedupeFilename, FilenameSet, validateStageFilename } from "./names";
-import { holdStageDir, openSession } from "./sessions";
+import { batchPathsBehind, holdStageDir, openSession, originalOf } from "./sessions";
 
 type Outcome = Omit<StageResult, "stageDir">;
 
 /** Creates the folder and copies the acceptable files into it. It never fails for a single file. */
 export async function stageFilesFromPaths(stageDir: string, filePaths: readonly string[]): Promise<Outcome> {
-  const { sourceNames, originals } = await openSession(stageDir);
+  const { sourceNames, originals, batchPaths } = await openSession(stageDir);
+  for (const path of [...filePaths, ...batchPathsBehind(filePaths)]) batchPaths.add(path);
   const names = new StagedNames(filePaths, sourceNames);
   const outcome: Outcome = { staged: [], skipped: [] };
 
@@ -21,7 +22,7 @@ export async function stageFilesFromPaths(stageDir: string, filePaths: readonly 
         outcome.skipped.push(file);
       } else {
         outcome.staged.push(file);
-        originals.set(file.filename, path);
+        originals.set(file.filename, originalOf(path) ?? path);
       }
     }
   } finally {
