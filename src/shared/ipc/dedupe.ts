@@ -4,6 +4,7 @@ import type {
   DedupeParams,
   DedupeResult,
   DedupeResultV2,
+  IsoTime,
 } from "@shared/types";
 import type { Nothing } from "./results";
 
@@ -11,7 +12,8 @@ export interface DedupeChannels {
   "dedupe:run": { args: [DedupeParams]; result: { taskId: string } };
   "dedupe:result": { args: []; result: DedupeResult | null };
   "dedupe:result-v2": { args: []; result: DedupeResultV2 | null };
-  "dedupe:clear-result": { args: []; result: Nothing };
+  /** With `scannedAt`, only while that result is still the held one. */
+  "dedupe:clear-result": { args: [{ scannedAt?: IsoTime }?]; result: Nothing };
   "dedupe:export": {
     args: [DedupeExportParams];
     result: { exported: number; files: string[]; outputDir: string; paths?: string[] };

@@ -82,6 +82,15 @@ it("refuses both exports for a result that was replaced or cleared", async () =>
   expect([await request("dedupe:result"), await readdir(outputDir)]).toEqual([null, []]);
 });
 
+it("clears a named result only while it is the held one", async () => {
+  const [earlier, held] = [await run(), await run()];
+
+  await request("dedupe:clear-result", { scannedAt: earlier.scannedAt });
+  expect(await request("dedupe:result-v2")).toEqual(held);
+  await request("dedupe:clear-result", { scannedAt: held.scannedAt });
+  expect(await request("dedupe:result-v2")).toBeNull();
+});
+
 it("writes the details with the reviewer's decisions", async () => {
   const { failed } = await run();
   const decisions = { "dg-exact-0": { "exact-0-1": "EXCLUDE" } } as const;

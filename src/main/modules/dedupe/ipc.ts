@@ -9,7 +9,7 @@ export function registerDedupeIpc(): void {
   ipcHandle("dedupe:run", runDedupe);
   ipcHandle("dedupe:result", () => dedupeService.lastResult);
   ipcHandle("dedupe:result-v2", () => dedupeService.lastResultV2);
-  ipcHandle("dedupe:clear-result", () => dedupeService.clearResult());
+  ipcHandle("dedupe:clear-result", (params) => dedupeService.clearResult(params?.scannedAt));
   ipcHandle("dedupe:export", (params) => dedupeService.exportAvailable(params));
   ipcHandle("dedupe:export-details", (params) => dedupeService.exportDetails(params));
   ipcHandle("dedupe:thumb", ({ path }) => renderThumb(path));

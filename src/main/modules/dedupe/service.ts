@@ -7,7 +7,13 @@ import { fsGuardService } from "@main/services/fs-guard";
 import { logInfo } from "@main/services/logger";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { IpcData } from "@shared/ipc";
-import type { DedupeDetailsParams, DedupeExportParams, DedupeResult, DedupeResultV2 } from "@shared/types";
+import type {
+  DedupeDetailsParams,
+  DedupeExportParams,
+  DedupeResult,
+  DedupeResultV2,
+  IsoTime,
+} from "@shared/types";
 import { detailsFilename, listDetailRows, toDetailsCsv } from "./details-csv";
 import { LruMap } from "./lru-map";
 import type { PipelineResult } from "./result";
@@ -35,7 +41,9 @@ export class DedupeService {
     this.held = { ...result, releaseFolder: holdStageDir(folder) };
   }
 
-  clearResult(): void {
+  /** Whoever names the result to clear leaves alone one that somebody else is reviewing by now. */
+  clearResult(scannedAt?: IsoTime): void {
+    if (scannedAt && scannedAt !== this.lastResultV2?.scannedAt) return;
     this.held?.releaseFolder();
     this.held = null;
   }

@@ -6,7 +6,7 @@ import { newRunningTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { IpcChannel } from "@shared/ipc";
 import type { CapabilityStatus, DedupeResultV2 } from "@shared/types";
-import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it } from "vitest";
 import { DedupePage } from "./dedupe-page";
 import { review, useReviewStore } from "./store/review-store";
@@ -57,6 +57,20 @@ describe("the review", () => {
       expect.stringContaining("已被其他操作清除或替换"),
     ]);
   });
+});
+
+it("clears no result but that of its own run, however often the page is opened", async () => {
+  await openPage();
+  await runSelf(COPIES);
+  const cleared = [];
+
+  for (const _visit of [2, 3]) {
+    cleanup();
+    await openPage();
+    cleared.push(api.sent("dedupe:clear-result"));
+  }
+
+  expect(cleared).toEqual([[{ scannedAt }], []]);
 });
 
 describe("the second step", () => {

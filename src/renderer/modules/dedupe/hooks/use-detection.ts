@@ -4,7 +4,7 @@ import { useTask } from "@renderer/lib/tasks/use-task";
 import { runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
-import type { DedupeParams, DedupeResult, DedupeResultV2 } from "@shared/types";
+import type { DedupeParams, DedupeResult, DedupeResultV2, IsoTime } from "@shared/types";
 import { useState } from "react";
 import { review } from "../store/review-store";
 
@@ -12,6 +12,9 @@ interface DetectionHandlers {
   onLoaded: (result: DedupeResultV2) => unknown;
   onFailed: () => void;
 }
+
+/** Of the last run that this window submitted. It outlives the page, so that the next visit can clear it. */
+let ownScannedAt: IsoTime | null = null;
 
 /** Submits a run, and loads its result into the review when it has finished. */
 export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
@@ -51,6 +54,7 @@ async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResul
   if (!result || (own && own.scannedAt !== result.scannedAt)) {
     throw new Error("本次去重的结果已被其他操作清除或替换，请重新去重");
   }
+  ownScannedAt = result.scannedAt;
   review().loadResult(result);
 
   const { rebuilt = 0, failed = 0 } = result.specUpgraded ?? {};
@@ -60,6 +64,8 @@ async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResul
   return result;
 }
 
-export function clearHeldResult(): void {
-  invoke("dedupe:clear-result").catch(() => {});
+/** Any other result may be under review by a partner or awaited by a workflow, whose export needs it. */
+export function clearOwnResult(): void {
+  if (ownScannedAt) invoke("dedupe:clear-result", { scannedAt: ownScannedAt }).catch(() => {});
+  ownScannedAt = null;
 }

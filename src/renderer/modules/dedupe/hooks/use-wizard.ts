@@ -9,7 +9,7 @@ import { useEffect, useState } from "react";
 import { review, useReviewStore } from "../store/review-store";
 import { useCarriedBatch } from "./use-carried-batch";
 import { useDetailsExport } from "./use-details-export";
-import { clearHeldResult, useDetection } from "./use-detection";
+import { clearOwnResult, useDetection } from "./use-detection";
 import { type ExportOutcome, useImageExport } from "./use-image-export";
 import { useIntake } from "./use-intake";
 import { rememberTarget, useTarget } from "./use-target";
@@ -88,7 +88,7 @@ export function useWizard() {
     const discarded = new Set([...(earlierBatch?.excluded ?? []), ...outcome.discarded]);
     intake.keepOnly(({ filename }) => !discarded.has(filename));
     carried.drop();
-    clearHeldResult();
+    clearOwnResult();
     setSummary({ ...outcome, discarded: [...discarded], failed: failures });
     setStep(3);
   }
@@ -102,7 +102,7 @@ export function useWizard() {
     if (isBusy) return void toastError("去重任务进行中，暂不能清空");
     intake.clear();
     carried.drop();
-    clearHeldResult();
+    clearOwnResult();
     closeSummary();
   }
 
@@ -148,7 +148,7 @@ export function reviewStepOf(result: DedupeResultV2 | null): number {
 /** No result of an earlier visit or of another caller is offered, except to the workflow that made it. */
 function useFreshStart(): void {
   useEffect(() => {
-    if (!getRunContext()) clearHeldResult();
+    if (!getRunContext()) clearOwnResult();
     return () => review().clear();
   }, []);
 }
