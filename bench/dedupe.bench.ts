@@ -72,17 +72,26 @@ async function reportSelfRun(): Promise<void> {
   const submit = () => taskManager.submit(new DedupeTask({ folder, mode: "self" }));
   await reportCancellation(submit);
 
+  const atStart = processorMs();
   const limit = await measure(() =>
     runWorkerPool(cores + 2, pictures, (path) => thumbnailService.render(path)),
   );
   report(`1,000 designs of 1,000 to 4,500 pixels to thumbnails, ${cores} cores`, formatMs(limit.totalMs));
+  const afterThumbnails = processorMs();
   const run = await measure(() => submit().promise);
+  const processorRatio = (processorMs() - afterThumbnails) / (afterThumbnails - atStart);
   report("a self run over them, with the tiny model", formatMs(run.totalMs));
   for (const { stage, count, durationMs } of dedupeService.lastResultV2?.stages ?? []) {
     if (durationMs > 100) report(`  ${stage} (${count})`, formatMs(durationMs));
   }
   report("  times the thumbnails", (run.totalMs / limit.totalMs).toFixed(1), "aim: at most 3");
+  report("  in processor time, which other load distorts less", processorRatio.toFixed(1));
   reportBlock(run);
+}
+
+function processorMs(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
 }
 
 async function reportCancellation(
