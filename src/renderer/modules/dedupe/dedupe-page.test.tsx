@@ -36,6 +36,16 @@ describe("the review", () => {
     expect([review().currentGroupId, review().getExcludeList()]).toEqual(["c", ["b.png"]]);
   });
 
+  it("excludes nothing while Enter is merely held down", async () => {
+    await openPage();
+    await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
+    await type("Enter");
+
+    fireEvent.keyDown(document.body, { key: "Enter", repeat: true });
+
+    expect([review().reviewMode, review().getExcludeList()]).toEqual(["fullscreen", []]);
+  });
+
   it("leaves an excluded picture excluded when it is enlarged with a double click", async () => {
     await openPage();
     await runSelf(COPIES);

@@ -41,7 +41,8 @@ export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewPr
   useShortcuts({
     ...Object.fromEntries(digitKeys),
     a: keepAll,
-    Enter: unlessOnButton(confirm),
+    // The Enter that opened the review may still be down, and would exclude group after group unseen.
+    Enter: (event) => event.repeat || unlessOnButton(confirm)(event),
     ArrowLeft: goPrev,
     ArrowRight: advance,
   });
