@@ -3,7 +3,7 @@ import { Button } from "@renderer/components/ui";
 
 /** Stands in for the page while there is no model to compare with. */
 export function ComponentCard() {
-  const { busyKind, progress, download } = useComponentDownload();
+  const { busyKind, progress, download } = useComponentDownload("embedding");
   const openSettings = () => {
     window.location.hash = "/settings";
   };

@@ -1,6 +1,7 @@
 import { Badge, Button } from "@renderer/components/ui";
 import type { DuplicateGroup, DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
+import { Maximize } from "lucide-react";
 import { describeSimilarity, describeSize, TYPE_LABELS } from "../../rules";
 import { statusOf } from "../../store/decisions";
 import { review, toggleDecision, useReviewStore } from "../../store/review-store";
@@ -44,7 +45,8 @@ export function SelfGroupCard(props: GroupRowProps) {
           {recommendation && `⭐ 系统提示：${recommendation.reason.join("、")}`}
         </p>
         <Button size="sm" tabIndex={tabIndex} title="进入全屏审核（F）" onClick={onEnterFullscreen}>
-          ⛶ 全屏审核
+          <Maximize className="size-3.5" />
+          全屏审核
         </Button>
       </footer>
     </GroupBox>
