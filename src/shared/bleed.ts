@@ -1,9 +1,10 @@
 // Bleed is the margin that a factory needs around a print. Only the finished size is ever stored; the
 // delivery size follows from it here, for the board, the settings and the export alike.
 
+import { shapeCuts } from "@shared/clip-shape";
 import { BLEED_MAX_OUTPUT_SIDE } from "@shared/constants";
 import { AppError } from "@shared/errors";
-import type { BleedMode, BleedSpec, PixelSize } from "@shared/types";
+import type { BleedMode, BleedSpec, BoardItem, PixelSize } from "@shared/types";
 
 /** In the order in which the forms show them. */
 export const BLEED_EDGES = [
@@ -75,6 +76,23 @@ export function validateBleed(finished: PixelSize, bleed: BleedSpec): void {
       `交付尺寸 ${width}×${height} 超过 ${BLEED_MAX_OUTPUT_SIDE}px 上限，请检查出血设置`,
     );
   }
+}
+
+/** The normalised bleed, unless it is out of bounds or one of the boards cannot have it. */
+export function checkedBleed(asked: BleedSpec, boards: BoardItem[], target: PixelSize): BleedSpec {
+  const bleed = normalizeBleed(asked);
+  validateBleed(target, bleed);
+  if (hasBleed(bleed) && findBleedShapeConflict(boards, target)) {
+    throw new AppError(
+      "E_BLEED_SHAPE_UNSUPPORTED",
+      "异形裁切暂不支持出血/预留边：请先取消异形裁切，或把出血设为 0",
+    );
+  }
+  return bleed;
+}
+
+function findBleedShapeConflict(boards: BoardItem[], target: PixelSize): BoardItem | undefined {
+  return boards.find(({ clipShape }) => shapeCuts(clipShape, target));
 }
 
 /** The bands (left, right, top, bottom), then the corners. A flat colour takes no pixels and has none. */

@@ -1,17 +1,10 @@
 import { Button, Select } from "@renderer/components/ui";
-import { bleedOutputSize } from "@shared/bleed";
+import { BLEED_EDGES, bleedOutputSize } from "@shared/bleed";
 import type { BleedMode, PixelSize } from "@shared/types";
 import { ChevronDown } from "lucide-react";
 import { PixelField } from "./number-field";
 import { formatSize } from "./rules";
 import type { SessionBleed } from "./use-session-bleed";
-
-const SIDES = [
-  ["top", "上"],
-  ["right", "右"],
-  ["bottom", "下"],
-  ["left", "左"],
-] as const;
 
 export function BleedEditor({ bleed: { spec, change } }: { bleed: SessionBleed }) {
   return (
@@ -20,11 +13,11 @@ export function BleedEditor({ bleed: { spec, change } }: { bleed: SessionBleed }
       className="flex flex-wrap items-center justify-end gap-2 text-xs text-gray-400"
     >
       <span className="font-medium text-gray-100">出血</span>
-      {SIDES.map(([side, label]) => (
+      {BLEED_EDGES.map(({ edge, label }) => (
         // biome-ignore lint/a11y/noLabelWithoutControl: the field is an input
-        <label key={side} className="flex items-center gap-1">
+        <label key={edge} className="flex items-center gap-1">
           {label}
-          <PixelField placeholder="0" value={spec[side]} onChange={(pixels) => change({ [side]: pixels })} />
+          <PixelField placeholder="0" value={spec[edge]} onChange={(pixels) => change({ [edge]: pixels })} />
         </label>
       ))}
       px

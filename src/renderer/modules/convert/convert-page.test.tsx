@@ -202,6 +202,24 @@ describe("the export", () => {
   });
 
   it.each([
+    ["10", /^error: 异形裁切暂不支持出血/],
+    ["501", /^error: 出血宽度 501px 超过上限/],
+  ])(
+    "refuses a bleed of %s px on a circle before it asks, and offers the finished size",
+    async (top, toast) => {
+      await openEditor([testBoard()]);
+      await press("全选", "专家", "形状", "圆形", "浏览…", "目标 1000×1000 · 无出血");
+      await type(screen.getByLabelText("上"), top);
+      await press("含出血", "处理图片（1）");
+      expect(toastsShown().at(-1)).toMatch(toast);
+      expect(screen.queryByText(/开始处理吗/)).toBeNull();
+
+      await press("成品", "处理图片（1）");
+      screen.getByText(/开始处理吗/);
+    },
+  );
+
+  it.each([
     { end: "fails", task: { status: "failed" } as const },
     { end: "has vanished with its host's restart", task: null },
   ])("holds the page until its task $end", async ({ task }) => {

@@ -3,7 +3,7 @@ import { OutputFolder, outputStem } from "@main/modules/batch";
 import { logWarn } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
 import { type Task, TaskCancelledError, type TaskContext } from "@main/services/task";
-import { bleedOutputSize, hasBleed } from "@shared/bleed";
+import { bleedOutputSize, checkedBleed, hasBleed } from "@shared/bleed";
 import { AppError, errorMessage } from "@shared/errors";
 import type {
   BleedSpec,
@@ -16,7 +16,6 @@ import type {
   FileFailure,
 } from "@shared/types";
 import { convertService } from "../service";
-import { checkedBleed } from "./bleed";
 import { compressPicture, type Encoding, upscalePicture } from "./encoding";
 import { colorOf, renderBoard } from "./render";
 

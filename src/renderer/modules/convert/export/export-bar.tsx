@@ -48,7 +48,7 @@ export function ExportBar({ target, bleed, tools, exporter }: ExportBarProps) {
         <OutputFolder tools={tools} />
         <SuperResOption tools={tools} superRes={exporter.superRes} />
         <CompressOption tools={tools} hasShapes={exporter.hasShapes} />
-        <ProcessButton tools={tools} exporter={exporter} />
+        <ProcessButton outputDir={tools.outputDir} exporter={exporter} />
       </div>
     </PinnedBar>
   );
@@ -128,16 +128,13 @@ function OutputFolder({ tools: { outputDir, remember } }: { tools: Tools }) {
   );
 }
 
-function ProcessButton({
-  tools: { prefs, outputDir },
-  exporter,
-}: Pick<ExportBarProps, "tools" | "exporter">) {
-  const { task, count, hasShapes } = exporter;
+function ProcessButton({ outputDir, exporter }: { outputDir: string; exporter: Exporter }) {
+  const { task, count, refusal } = exporter;
   const [confirming, setConfirming] = useState(false);
   const lacking = (count === 0 && "请先选中要导出的画板") || (!outputDir && "请先选择导出目录") || undefined;
 
   function ask(): void {
-    if (hasShapes && prefs.format !== "png") toastError(PNG_REQUIRED);
+    if (refusal) toastError(refusal);
     else setConfirming(true);
   }
 

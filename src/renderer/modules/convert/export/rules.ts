@@ -1,8 +1,38 @@
-import type { ConvertExportParams, ConvertExportTaskResult } from "@shared/types";
+import { checkedBleed } from "@shared/bleed";
+import { shapeCuts } from "@shared/clip-shape";
+import { errorMessage } from "@shared/errors";
+import type {
+  BleedSpec,
+  BoardItem,
+  ConvertExportParams,
+  ConvertExportTaskResult,
+  OutputFormat,
+  PixelSize,
+} from "@shared/types";
 import type { ToolbarPrefs } from "../preferences";
 import { formatSize } from "../rules";
 
 export const PNG_REQUIRED = "启用异形裁切后必须导出 PNG（JPG 无法保留透明四角）";
+
+export function hasClipShapeNonSquare(boards: BoardItem[], target: PixelSize): boolean {
+  return boards.some(({ clipShape }) => shapeCuts(clipShape, target));
+}
+
+/** Why these boards cannot be exported so. The task checks the bleed too, but only once its turn has come. */
+export function exportRefusal(
+  boards: BoardItem[],
+  target: PixelSize,
+  bleed: BleedSpec,
+  format: OutputFormat,
+): string | null {
+  if (format !== "png" && hasClipShapeNonSquare(boards, target)) return PNG_REQUIRED;
+  try {
+    checkedBleed(bleed, boards, target);
+    return null;
+  } catch (error) {
+    return errorMessage(error);
+  }
+}
 
 export function exportOptions(prefs: ToolbarPrefs) {
   return {

@@ -5,13 +5,19 @@ import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useToastStore } from "@renderer/stores/toast-store";
-import { shapeCuts } from "@shared/clip-shape";
 import { errorMessage } from "@shared/errors";
 import type { BleedSpec, ConvertExportTaskResult, ConvertSession, SuperResScale } from "@shared/types";
 import { useEffect, useRef } from "react";
 import type { Boards } from "../boards/use-boards";
 import type { Tools } from "../use-tools";
-import { exportOptions, localReport, partnerReport, type Report } from "./rules";
+import {
+  exportOptions,
+  exportRefusal,
+  hasClipShapeNonSquare,
+  localReport,
+  partnerReport,
+  type Report,
+} from "./rules";
 import { useSessionSync } from "./use-session-sync";
 
 const LEAVE_QUESTION =
@@ -60,7 +66,8 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
     start: () => task.start(submit),
     count: boards.selected.size,
     /** Whether a selected board is cut to a shape, which only PNG can hold. */
-    hasShapes: boards.selectedItems.some(({ clipShape }) => shapeCuts(clipShape, session.target)),
+    hasShapes: hasClipShapeNonSquare(boards.selectedItems, session.target),
+    refusal: exportRefusal(boards.selectedItems, session.target, bleed, prefs.format),
     superRes,
   };
 }
