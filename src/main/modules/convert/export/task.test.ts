@@ -103,6 +103,12 @@ it("overwrites no original in its own folder, be its board unselected or cut out
   expect(readOriginals()).toEqual(originals);
 });
 
+it("names the files after their sources when the template was emptied", async () => {
+  await openBoards({ "猫.png": {}, "狗.png": {} });
+  await runExport({ filenameTemplate: " " });
+  expect(listFiles(outputDir).sort()).toEqual(["狗.png", "猫.png"]);
+});
+
 it.each<[Partial<ConvertExportParams>, string]>([
   [{ sessionId: "gone" }, "E_SESSION_NOT_FOUND"],
   [{ outputDir: "" }, "E_FS_LOCKED"],

@@ -81,7 +81,8 @@ class Passes {
     { target, storeName = "", categoryName = "" }: ConvertSession,
     bleed: BleedSpec,
   ): Promise<FileFailure[]> {
-    const template = this.params.filenameTemplate ?? "{name}";
+    // An emptied field would call every design "file".
+    const template = this.params.filenameTemplate?.trim() ? this.params.filenameTemplate : "{name}";
     const jpgQuality = this.params.jpgQuality ?? DEFAULT_JPG_QUALITY;
     // It becomes part of a path, and may come from another machine.
     const format = this.params.format === "jpg" ? "jpg" : "png";
