@@ -61,6 +61,17 @@ describe("before editing", () => {
     expect(button("↶ 撤销").disabled).toBe(true);
   });
 
+  it("names an image that could not be copied, and goes on with the others", async () => {
+    const skipped = [{ filename: "b.png", reason: "文件不存在或不可读" }];
+    await openEditor([testBoard()], {
+      "import:stage-files": () => ({ stageDir: "/stage", staged: [{}], skipped }),
+    });
+    expect(toastsShown().slice(-2)).toEqual([
+      "error: 1 张图片未能加载（b.png：文件不存在或不可读）",
+      "success: 已加载 1 张图片",
+    ]);
+  });
+
   it("starts no session on a host that did not get every image", async () => {
     const api = await openList({ "remote:upload-file": refuse }, { partner: true });
     await press("进入编辑");
@@ -289,6 +300,7 @@ async function openList(handlers: FakeHandlers, { partner = false } = {}): Promi
     "import:stage-files": () => ({
       stageDir: `/stage/${api.sent("import:stage-files").length}`,
       staged: [{}],
+      skipped: [],
     }),
     "remote:upload-begin": () => ({ stageDir: "/host/stage" }),
     "remote:upload-status": () => ({ files: [] }),

@@ -6,6 +6,7 @@ import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
 import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { toastError } from "@renderer/stores/toast-store";
 import { useRef, useState } from "react";
 
 export type Sources = ReturnType<typeof useSources>;
@@ -36,10 +37,14 @@ export function useSources(isInUse: boolean) {
   });
 
   async function copyHere(): Promise<string> {
-    const { stageDir, staged } = await invoke("import:stage-files", {
+    const { stageDir, staged, skipped } = await invoke("import:stage-files", {
       filePaths: items.map(({ path }) => path),
     });
     if (staged.length === 0) throw new Error("图片拷贝失败，无法进入编辑");
+    if (skipped[0]) {
+      const { filename, reason } = skipped[0];
+      toastError(`${skipped.length} 张图片未能加载（${filename}：${reason}）`);
+    }
     releaseStageDir(stageDir);
     return stageDir;
   }
