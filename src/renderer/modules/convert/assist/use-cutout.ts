@@ -2,12 +2,12 @@
 
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { BoardItem, RemoveBgCapability } from "@shared/types";
 import type { BoardActions, Boards } from "../boards/use-boards";
-import { useModelCapability } from "./use-model-capability";
 
 export type Cutout = ReturnType<typeof useConvertRemoveBg>;
 

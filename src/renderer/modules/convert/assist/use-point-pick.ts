@@ -2,6 +2,7 @@
 
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { PixelSize } from "@shared/types";
@@ -9,7 +10,6 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import type { BoardActions } from "../boards/use-boards";
 import type { Point } from "../card/geometry";
 import { fitPrint } from "./fit-print";
-import { useModelCapability } from "./use-model-capability";
 
 export type PointPick = ReturnType<typeof usePointPick>;
 

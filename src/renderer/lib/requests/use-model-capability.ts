@@ -1,11 +1,11 @@
-import { invoke } from "@renderer/lib/requests/invoke";
-import { usePageActive } from "@renderer/stores/active-page-store";
+import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import type { IpcData } from "@shared/ipc";
 import { useCallback, useEffect, useState } from "react";
+import { invoke } from "./invoke";
 
 type CapabilityChannel = "removebg:capability" | "segment:capability";
 
-/** Asked whenever the page is shown or a setting changes: the model is downloaded on another page. */
+/** No event announces it, so it is asked whenever the page is shown or a setting changes. */
 export function useModelCapability(channel: CapabilityChannel) {
   const [capability, setCapability] = useState<IpcData<CapabilityChannel>>();
   const refresh = useCallback(async () => {
@@ -14,13 +14,13 @@ export function useModelCapability(channel: CapabilityChannel) {
     return answer;
   }, [channel]);
 
-  const isActive = usePageActive("convert");
+  const isVisible = usePageVisible();
   useEffect(() => {
-    if (!isActive) return;
+    if (!isVisible) return;
     const refreshQuietly = () => void refresh().catch(() => {});
     refreshQuietly();
     return window.api.on("settings:changed", refreshQuietly);
-  }, [isActive, refresh]);
+  }, [isVisible, refresh]);
 
   return { capability, refresh };
 }
