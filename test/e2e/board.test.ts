@@ -1,13 +1,15 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join, parse } from "node:path";
-import { startApp } from "@kit/app";
+import { startApp, type TestApp } from "@kit/app";
 import { dragOnBoard, nextFrames, openBoards } from "@kit/board-page";
 import { makeImage, makeImages } from "@kit/images";
 import { layoutFaults } from "@kit/layout";
 import { makeLibrary } from "@kit/library";
+import { dropFiles, openPage } from "@kit/page";
 import { tempDir } from "@kit/temp";
+import { installToolModels } from "@kit/tool-models";
 import type { BleedSpec, PixelSize } from "@shared/types";
-import type { Locator } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import sharp, { type Sharp } from "sharp";
 import { expect, it, vi } from "vitest";
 
@@ -138,6 +140,57 @@ it("snaps to the frame, turns by right angles with Shift, and keeps its keys fro
   await showsLike(sharp(untouched).rotate(90));
 });
 
+it.each([1.5, 2])(
+  "fits a dropped print by a click and cuts it out, on a screen scaled by %d",
+  async (deviceScaleFactor) => {
+    const [userData, folder] = [tempDir(), tempDir()];
+    await installToolModels(userData);
+    const app = await startApp({ userData });
+    await makeLibrary(app);
+    const path = join(folder, "斜放的印花.png");
+    const drawing = `<svg width="2000" height="2000"><rect width="2000" height="2000" fill="#fff"/>
+    <rect x="200" y="400" width="800" height="600" fill="#00f" transform="rotate(20 600 700)"/></svg>`;
+    await sharp(Buffer.from(drawing)).toFile(path);
+
+    const page = await openPage(app, {
+      hash: "#/convert",
+      size: { width: 1280, height: 1000 },
+      deviceScaleFactor,
+    });
+    const { board, press, exportAll } = editorOf(app, page);
+    const only = board("斜放的印花");
+    await dropFiles(page.getByText("选择图片（可多选）或整个文件夹"), [path]);
+    await page.getByLabel("高", { exact: true }).fill("600");
+    await page.route(/_proxy/, (route) => route.fulfill({ status: 404 }));
+    await press("进入编辑");
+    await only.getByText("图片加载失败").waitFor();
+    await page.unrouteAll();
+    await press("重试");
+    await page.getByLabel("列数").selectOption("2");
+    await page.getByLabel("格式").selectOption("png");
+    await page.getByRole("radio", { name: "专家" }).click();
+
+    await press("全选");
+    await press("⟲ 水平翻转");
+    await press("点选印花");
+    await page.getByRole("button", { name: "批量贴合" }).waitFor();
+    await dragOnBoard(only, [0.7, 0.3], [0.7, 0.3], 1);
+    await press("批量贴合（1）");
+    await page.getByText("批量贴合完成：1 张成功", { exact: true }).waitFor();
+    await press("完成");
+    await press("去背景");
+    await page.getByText("已去背景 1 张并已回填").waitFor();
+    expect(await keptShare((await exportAll()).get("斜放的印花")!)).toBeGreaterThan(0.97);
+
+    await only.click();
+    await press("Contain");
+    await dragOnBoard(only, [0.5, 0.5], [0.4, 0.6]);
+    const file = (await exportAll()).get("斜放的印花")!;
+    expect(await keptShare(file)).toBeCloseTo(0.055, 2);
+    await expect.poll(async () => difference(await looksOf(only), file)).toBeLessThan(NOISE / 4);
+  },
+);
+
 it("fits the smallest window, and gives a canvas only to the boards near the view", async () => {
   const folder = tempDir();
   await makeImages(folder, 80);
@@ -162,6 +215,10 @@ async function openEditor(folder: string, target: PixelSize, bleed?: BleedSpec, 
   await app.request("categories:update", { id: shops[0].category.id, ...target, bleed });
   const page = await openBoards(app, folder, window);
   await page.getByRole("radio", { name: "专家" }).click();
+  return { app, page, ...editorOf(app, page) };
+}
+
+function editorOf(app: TestApp, page: Page) {
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   const board = (name: string) => page.getByRole("figure", { name: `${name}.` });
 
@@ -183,7 +240,7 @@ async function openEditor(folder: string, target: PixelSize, bleed?: BleedSpec, 
     return files;
   }
 
-  return { app, page, board, press, exportAll };
+  return { board, press, exportAll };
 }
 
 /** A mosaic that is full blue throughout, so that the blue of a board tells where it is dimmed. */
@@ -209,17 +266,8 @@ async function looksOf(board: Locator): Promise<Buffer> {
     const origin = canvas.getBoundingClientRect();
     const { x, y, width, height } = card.querySelector(".checkerboard")!.getBoundingClientRect();
     const copy = new OffscreenCanvas(Math.round(width), Math.round(height)).getContext("2d")!;
-    copy.drawImage(
-      canvas,
-      x - origin.x,
-      y - origin.y,
-      width,
-      height,
-      0,
-      0,
-      copy.canvas.width,
-      copy.canvas.height,
-    );
+    copy.scale(copy.canvas.width / width, copy.canvas.height / height);
+    copy.drawImage(canvas, origin.x - x, origin.y - y, origin.width, origin.height);
 
     const pixels = copy.getImageData(0, 0, copy.canvas.width, copy.canvas.height);
     for (let at = 0; at < pixels.data.length; at += 4)

@@ -12,6 +12,8 @@ export interface PageOptions {
   /** Such as "#/labels". */
   hash?: string;
   size?: PixelSize;
+  /** Screen pixels for each CSS pixel. */
+  deviceScaleFactor?: number;
   colorScheme?: "light" | "dark";
   /** Only the development build has the page of examples. */
   build?: "production" | "development";
@@ -29,7 +31,12 @@ export async function openPage(app: TestApp, options: PageOptions = {}): Promise
   // On macOS and Windows the trust guide would stand in front of every page.
   if (process.platform !== "linux") await app.request("first-run:mark-shown");
 
-  const page = await browser.newPage({ viewport: size, colorScheme, locale: "zh-CN" });
+  const page = await browser.newPage({
+    viewport: size,
+    colorScheme,
+    locale: "zh-CN",
+    deviceScaleFactor: options.deviceScaleFactor,
+  });
   page.setDefaultTimeout(STEP_TIMEOUT_MS);
   page.on("pageerror", (error) => console.error(error));
   const session = await page.context().newCDPSession(page);
