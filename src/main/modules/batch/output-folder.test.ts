@@ -58,6 +58,14 @@ it("spares the inputs and the originals of staged inputs, also behind a link to 
   });
 });
 
+it("makes up no name that another of the user's files beside the inputs has", async () => {
+  const dir = writeTree(tempDir(), { "a.png": "input", "a_2.png": "another design" });
+
+  await writeAll(await OutputFolder.open(dir, [join(dir, "a.png")]), ["a"]);
+
+  expect(readTree(dir)).toEqual({ "a.png": "input", "a_2.png": "another design", "a_3.png": "output 0" });
+});
+
 it("replaces no file of the library", async () => {
   const root = writeTree(useLibraryRoot(), { "A/A_T_000001.png": "archived" });
 

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { chmod, constants, copyFile, realpath } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
 import { batchPathsBehind, FilenameSet, originalOf } from "@main/modules/import/staging";
 import { fsGuardService } from "@main/services/fs-guard";
@@ -10,6 +10,7 @@ import { libraryService } from "@main/services/library";
 /**
  * The folder that one run writes into. No output takes the place of another output of the run, of an input,
  * of an original of a staged batch or of a file in the library; any other file of its name is replaced.
+ * Beside the inputs, that holds only for a name that the user asked for: "a_2.png" may be another design there.
  */
 export class OutputFolder {
   private readonly claimed = new FilenameSet();
@@ -19,16 +20,24 @@ export class OutputFolder {
   private constructor(
     private readonly dir: string,
     private readonly realInputPaths: FilenameSet,
+    private readonly holdsInputs: boolean,
   ) {}
 
   /** Creates the folder if need be, and fails when it cannot be written. */
   static async open(dir: string, inputPaths: readonly string[]): Promise<OutputFolder> {
     await fsGuardService.ensureOutputWritable(dir);
     const realInputPaths = new FilenameSet();
+    const inputDirs = new FilenameSet();
     for (const path of [...inputPaths, ...batchPathsBehind(inputPaths)]) {
-      realInputPaths.add(await realpath(path).catch(() => resolve(path)));
+      const realPath = await realpath(path).catch(() => resolve(path));
+      realInputPaths.add(realPath);
+      inputDirs.add(dirname(realPath));
     }
-    return new OutputFolder(resolve(dir), realInputPaths);
+    return new OutputFolder(
+      resolve(dir),
+      realInputPaths,
+      inputDirs.has(await realpath(dir).catch(() => resolve(dir))),
+    );
   }
 
   /** Takes the first free one of "a.png", "a_2.png", "a_3.png" and so on. The extension has its dot. */
@@ -36,7 +45,7 @@ export class OutputFolder {
     const plainName = `${stem}${extension}`;
     let number = this.lastNumbers.get(plainName) ?? 1;
     let name = plainName;
-    while (this.isTaken(name)) name = `${stem}_${++number}${extension}`;
+    while (this.isTaken(name, name !== plainName)) name = `${stem}_${++number}${extension}`;
     this.lastNumbers.set(plainName, number);
     this.claimed.add(name);
     return name;
@@ -68,11 +77,13 @@ export class OutputFolder {
     });
   }
 
-  private isTaken(name: string): boolean {
+  private isTaken(name: string, isNumbered: boolean): boolean {
     if (this.claimed.has(name)) return true;
     const path = this.pathOf(name);
     if (this.realInputPaths.has(resolveRealPath(path) ?? path)) return true;
-    return existsSync(path) && libraryService.isConfigured() && libraryService.isInsideLibrary(path);
+    if (!existsSync(path)) return false;
+    if (isNumbered && this.holdsInputs) return true;
+    return libraryService.isConfigured() && libraryService.isInsideLibrary(path);
   }
 
   private holds(name: string, inputPath: string): boolean {
