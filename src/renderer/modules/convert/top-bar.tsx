@@ -24,27 +24,44 @@ interface ConvertTopBarProps {
 
 export function ConvertTopBar({ session, starting, target, sources, bleed, onStart }: ConvertTopBarProps) {
   const [isBleedOpen, setBleedOpen] = useState(false);
+  const folderChip = sources.folder && <PathChip path={sources.folder} prefix="来源" />;
 
   return (
     <header className="flex shrink-0 flex-col gap-1 border-b px-6 py-1.5">
       <div className="flex min-h-9 flex-wrap items-center gap-x-3 gap-y-1">
         <PageTitle>裁剪与尺寸</PageTitle>
         <TargetFields target={target} disabled={starting} isLocked={!!session} />
-        <div className="flex min-w-0 grow basis-56 items-center justify-end gap-2">
-          {sources.folder && <PathChip path={sources.folder} prefix="来源" />}
-          {session ? (
+        {session ? (
+          <div className="flex min-w-0 grow basis-56 items-center justify-end gap-2">
+            {folderChip}
             <TargetChip
               target={session.target}
               bleed={bleed}
               open={isBleedOpen}
               onOpenChange={setBleedOpen}
             />
-          ) : (
-            <StartButtons {...{ target, sources, starting, onStart }} />
+          </div>
+        ) : (
+          <StartButton {...{ target, sources, starting, onStart }} />
+        )}
+      </div>
+      {session ? (
+        isBleedOpen && <BleedEditor bleed={bleed} />
+      ) : (
+        // Beside a preset, a small window has room for one button only.
+        <div className="flex min-h-7 items-center gap-2">
+          <Help />
+          {folderChip}
+          {sources.items.length > 0 && (
+            <ClearButton
+              title="清空待处理图片列表（回到空态）"
+              confirmMessage="确认清空待处理图片列表？暂存的图片副本将被删除（原始文件不受影响）。"
+              disabled={starting}
+              onClick={sources.clear}
+            />
           )}
         </div>
-      </div>
-      {session ? isBleedOpen && <BleedEditor bleed={bleed} /> : <Help />}
+      )}
     </header>
   );
 }
@@ -125,34 +142,25 @@ function CustomSize({ target: { choice, setCustom } }: { target: Target }) {
   );
 }
 
-function StartButtons({ target, sources, starting, onStart }: Omit<ConvertTopBarProps, "session" | "bleed">) {
+function StartButton({ target, sources, starting, onStart }: Omit<ConvertTopBarProps, "session" | "bleed">) {
   const refusal = startRefusal(target.choice, sources.items.length);
   return (
-    <>
-      {sources.items.length > 0 && (
-        <ClearButton
-          title="清空待处理图片列表（回到空态）"
-          confirmMessage="确认清空待处理图片列表？暂存的图片副本将被删除（原始文件不受影响）。"
-          disabled={starting}
-          onClick={sources.clear}
-        />
-      )}
-      <Button
-        variant="primary"
-        title={refusal ?? undefined}
-        disabled={!!refusal || starting || sources.picker.busy}
-        onClick={onStart}
-      >
-        {starting ? "加载中…" : "进入编辑"}
-      </Button>
-    </>
+    <Button
+      variant="primary"
+      className="ml-auto"
+      title={refusal ?? undefined}
+      disabled={!!refusal || starting || sources.picker.busy}
+      onClick={onStart}
+    >
+      {starting ? "加载中…" : "进入编辑"}
+    </Button>
   );
 }
 
 function Help() {
   const placeholder = (text: string) => <code className="mx-1 rounded bg-hover px-1">{text}</code>;
   return (
-    <p className="text-2xs text-gray-500">
+    <p className="min-w-96 flex-1 text-2xs text-gray-500">
       先选择「店铺」再选「品类」，将自动套用预设的目标画布尺寸，并在导出文件名模板中填入
       {placeholder("{store}")}/{placeholder("{category}")}
       ；两项都不选则需手动填写宽高。
