@@ -43,7 +43,7 @@ it("brings a deleted design back from the trash under its old code", async () =>
   expect((await app.request("trash:list", {})).total).toBe(0);
 });
 
-it("draws only the rows in view of a report of 100,000", { timeout: 180_000 }, async () => {
+it("draws only the rows in view of a report of 100,000", async () => {
   const userData = tempDir();
   const firstStart = await startApp({ userData });
   await makeLibrary(firstStart, { images: 1 });
@@ -53,7 +53,7 @@ it("draws only the rows in view of a report of 100,000", { timeout: 180_000 }, a
 
   await openTool("同步盘点");
   await press("开始盘点");
-  await page.getByText("文件丢失（100000）").waitFor({ timeout: 120_000 });
+  await page.getByText("文件丢失（100000）").waitFor({ timeout: 45_000 });
   const list = page.getByRole("list", { name: "文件丢失" });
   await list.locator("..").evaluate((box) => box.scrollTo(0, box.scrollHeight));
   await list.getByRole("checkbox", { name: "A_T_DOG_100001" }).uncheck();

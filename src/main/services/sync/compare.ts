@@ -12,6 +12,8 @@ import { itemCodeOfFile } from "./item-code";
 import type { DiskContents } from "./walk";
 
 const HASH_WORKERS = 4;
+/** Comparing a record takes far less time than the event that reports it. */
+const RECORDS_PER_REPORT = 500;
 
 export type Differences = Pick<SyncReport, "missing" | "moved" | "unregistered" | "nonStandard">;
 
@@ -53,7 +55,7 @@ export async function compareWithDisk(
     } else {
       differences.missing.push({ imageId, name, filePath: file_path });
     }
-    ctx.progress(++done, total, "比对差异…");
+    if (++done % RECORDS_PER_REPORT === 0 || done === total) ctx.progress(done, total, "比对差异…");
   });
 
   await forEachInSlices(strays, (stray) => {
