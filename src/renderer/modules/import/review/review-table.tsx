@@ -63,7 +63,7 @@ export function ReviewTable({ review, disabled }: ReviewTableProps) {
       rows={visibleRows}
       rowKey={({ path }) => path}
       rowHeightPx={ROW_HEIGHT_PX}
-      rowClassName={({ path }) => !checked.has(path) && "bg-selected text-gray-500"}
+      rowClassName={({ path }) => !checked.has(path) && "bg-selected text-gray-500 dark:bg-black/50"}
       empty="当前筛选下没有图片，切换上方「全部」查看完整列表"
     />
   );
