@@ -79,6 +79,19 @@ it("follows a task by the list alone, through a poll that fails", async () => {
   expect(toastsShown()).toEqual(["error: 任务失败：磁盘已满"]);
 });
 
+it("asks for a result until it has had it, and no longer", async () => {
+  const { api, lists } = await start([listed()]);
+  const isCollected = () => JSON.stringify(api.sent("tasks:list").at(-1)).includes(taskId);
+
+  lists.own = [listed({ status: "finished", result: "report" })];
+  await nextPoll();
+  expect(isCollected()).toBe(false);
+  lists.own = [listed({ status: "finished" })];
+  await nextPoll();
+
+  expect([isCollected(), useTaskStore.getState().results[taskId]]).toEqual([true, "report"]);
+});
+
 it("records silently a task that had ended before the page loaded", async () => {
   await start([listed({ status: "finished", result: 7 })]);
   await nextPoll();

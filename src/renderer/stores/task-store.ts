@@ -130,7 +130,11 @@ function changedHostLibrary({ type, status }: EndedTask): boolean {
 /** Null after a failure: the next poll asks again. */
 async function fetchTasks(): Promise<TaskInfo[] | null> {
   const isOwnList = !isPartnerMachine();
-  const list = await invoke("tasks:list").catch(() => null);
+  const { tasks } = useTaskStore.getState();
+  const collectedIds = [...seenTerminal].filter((taskId) => tasks[taskId]?.status !== "running");
+  const list = await (isOwnList ? invoke("tasks:list", { collectedIds }) : invoke("tasks:list")).catch(
+    () => null,
+  );
   if (isOwnList) for (const { taskId } of list ?? []) localTaskIds.add(taskId);
   return list;
 }

@@ -43,7 +43,8 @@ export interface AppChannels {
   /** Copies a store's or category's cover into the library and answers its library-relative path. */
   "fs:cover-copy": { args: [{ srcPath: string; kind: "store" | "category"; id: number }]; result: string };
 
-  "tasks:list": { args: []; result: TaskInfo[] };
+  /** A result can have megabytes. Those of `collectedIds`, which the caller has had, are left out. */
+  "tasks:list": { args: [query?: { collectedIds: string[] }]; result: TaskInfo[] };
   "tasks:cancel": { args: [{ taskId: string }]; result: Nothing };
   /** Newest first. */
   "tasks:history": { args: [{ limit?: number }]; result: TaskRunRecord[] };

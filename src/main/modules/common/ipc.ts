@@ -54,7 +54,7 @@ export function registerCommonIpc(): void {
   ipcHandle("fs:read-data-uri", (preview) => renderPreviewDataUri(preview, reportedFolders));
   ipcHandle("fs:cover-copy", ({ srcPath, kind, id }) => coverService.copy(srcPath, kind, id));
 
-  ipcHandle("tasks:list", () => taskManager.list());
+  ipcHandle("tasks:list", (query) => taskManager.list(query?.collectedIds));
   ipcHandle("tasks:history", ({ limit }) => taskManager.history(limit));
   ipcHandle("tasks:startup-interrupted", () => taskManager.startupInterrupted());
   ipcHandle("tasks:cancel", ({ taskId }) => taskManager.cancel(taskId));

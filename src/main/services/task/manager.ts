@@ -120,8 +120,10 @@ export class TaskManager {
   }
 
   /** Queued, executing and recently ended tasks, in the order of submission. */
-  list(): TaskInfo[] {
-    return Array.from(this.entries.values(), ({ info }) => info);
+  list(withoutResultsOf: readonly string[] = []): TaskInfo[] {
+    return Array.from(this.entries.values(), ({ info }) =>
+      withoutResultsOf.includes(info.taskId) ? { ...info, result: undefined } : info,
+    );
   }
 
   get(taskId: string): TaskInfo | undefined {
