@@ -42,7 +42,7 @@ export function UpdateDialog(props: UpdateDialogProps) {
     >
       <div className="space-y-4 px-5 text-sm text-gray-300">
         <p className="flex items-baseline gap-3">
-          <span className="text-xl font-semibold text-accent">{`v${version}`}</span>
+          <span className="text-lg font-semibold text-accent">{`v${version}`}</span>
           <span className="text-xs text-gray-500">{`当前 v${currentVersion}`}</span>
         </p>
         {releaseNotes && (
