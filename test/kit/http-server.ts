@@ -5,6 +5,7 @@ import { buffer } from "node:stream/consumers";
 import { afterTest } from "./cleanup";
 
 export interface ServedRequest {
+  method: string;
   /** The path with its query. */
   url: string;
   headers: IncomingHttpHeaders;
@@ -17,7 +18,8 @@ export async function startHttpServer(answer: (request: ServedRequest) => Respon
   const requests: ServedRequest[] = [];
   const server = createServer(async (incoming, outgoing) => {
     const bytes = await buffer(incoming);
-    const request = { url: incoming.url ?? "", headers: incoming.headers, body: String(bytes), bytes };
+    const { method = "", url = "", headers } = incoming;
+    const request = { method, url, headers, body: String(bytes), bytes };
     requests.push(request);
     const response = await answer(request);
     outgoing.writeHead(response.status, Object.fromEntries(response.headers)).end(await response.bytes());
