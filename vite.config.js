@@ -34,5 +34,10 @@ export default defineConfig({
   ...common,
   root: fromRoot("src/renderer"),
   plugins: [react(), tailwindcss(), withoutContentSecurityPolicy],
-  build: { target: "es2023", emptyOutDir: true, modulePreload: { polyfill: false } },
+  build: {
+    target: "es2023",
+    emptyOutDir: true,
+    modulePreload: { polyfill: false },
+    license: { fileName: "licenses.md" },
+  },
 });

@@ -41,6 +41,16 @@ export function run(command, args, options) {
 }
 
 /**
+ * @param {string} command
+ * @param {string[]} args
+ * @param {import("node:child_process").SpawnOptions} [options]
+ */
+export async function runOrFail(command, args, options) {
+  const code = await run(command, args, options);
+  if (code !== 0) throw new Error(`命令失败: ${[command, ...args].join(" ")} (exit=${code})`);
+}
+
+/**
  * @param {string[]} args
  * @param {NodeJS.ProcessEnv} [env]
  */

@@ -1,44 +1,23 @@
 /** The application as users start it: its own entry, its own browser, no test shell. */
 
-import { spawn } from "node:child_process";
-import { once } from "node:events";
-import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { built } from "@kit/built";
-import { afterTest } from "@kit/cleanup";
 import { makeImage, makeImages } from "@kit/images";
 import { dropFiles } from "@kit/page";
+import { startRealProcess, startRealWindow } from "@kit/real-window";
 import { tempDir } from "@kit/temp";
-import { chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { expect, it, vi } from "vitest";
 
 const PATIENCE = { timeout: 30_000 };
 
-async function startProcess(userData: string) {
+async function commandLine(): Promise<[string, string]> {
   const [buildDir] = await Promise.all([built("main"), built("pages")]);
-  const env = {
-    ...process.env,
-    TMPDIR: tempDir(),
-    GRAVOMI_USER_DATA: userData,
-    GRAVOMI_BROWSER_ARGS: "--headless=new --remote-debugging-port=0",
-  };
-  const child = spawn(process.execPath, [join(buildDir, "main", "index.js")], { env, stdio: "ignore" });
-  const exited = once(child, "exit").then(([code]) => code);
-  afterTest(() => child.kill() && exited);
-  return { child, exited };
+  return [process.execPath, join(buildDir, "main", "index.js")];
 }
 
 async function startWindow(userData = tempDir()) {
-  const portFile = join(userData, "browser-profile", "DevToolsActivePort");
-  rmSync(portFile, { force: true });
-  const started = await startProcess(userData);
-  const browser = await vi.waitFor(
-    () => chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, "utf8").split("\n")[0]}`),
-    PATIENCE,
-  );
-  const page = await vi.waitUntil(() => browser.contexts()[0]?.pages()[0], PATIENCE);
-  await page.waitForFunction(() => window.api && document.querySelector("#root > *"));
-  return { ...started, userData, browser, page };
+  return startRealWindow(await commandLine(), userData);
 }
 
 /** Adds an element on top of the page that notes the paths of the files that its events bring. */
@@ -151,7 +130,7 @@ it("ends a second start, quits with its window, and finds its local storage agai
   const first = await startWindow();
   await first.page.evaluate(() => localStorage.setItem("kept", "yes"));
 
-  expect(await (await startProcess(first.userData)).exited).toBe(0);
+  expect(await startRealProcess(await commandLine(), first.userData).exited).toBe(0);
   expect(first.page.context().pages()).toHaveLength(1);
 
   await first.page.close();
