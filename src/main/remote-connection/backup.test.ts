@@ -182,7 +182,7 @@ it.each([
   expect([wholeLibrary(), backupFiles()]).toEqual([own, []]);
 });
 
-it("keeps a backup that cannot be read, and what is archived meanwhile, until it can be restored", async () => {
+it("keeps a backup that cannot be read, and lets nothing be archived that its restore would wipe", async () => {
   await connect();
   const backup = readFileSync(pathOf(BACKUP), "utf8");
   writeFileSync(pathOf(BACKUP), backup.slice(0, -2));
@@ -190,15 +190,13 @@ it("keeps a backup that cannot be read, and what is archived meanwhile, until it
 
   await expect(request("remote:disconnect")).rejects.toThrow(`备份文件保留于 ${pathOf(BACKUP)}`);
   expect([storeNames(), backupFiles()]).toEqual([[], [BACKUP, MARKER]]);
+  const failed = { mode: "local", error: expect.stringContaining("本机数据恢复失败") };
+  expect(testShell().events.at(-1)).toMatchObject({ channel: "remote:changed", payload: failed });
+  expect(assertLocalLibrary).toThrow("本机数据尚未恢复");
 
-  insertRows(dbService, { stores: [{ name: "新店" }] });
   await restart();
-  await expect(connect()).rejects.toMatchObject({ code: "E_REMOTE_BACKUP_FAILED" });
-  expect(storeNames()).toEqual(["新店"]);
-  expect(await request("remote:status")).toMatchObject({
-    mode: "local",
-    error: expect.stringContaining("本机数据恢复失败"),
-  });
+  expect(assertLocalLibrary).toThrow("本机数据尚未恢复");
+  expect(await request("remote:status")).toMatchObject(failed);
   expect(await request("remote:backup-status")).toEqual({ available: true, savedAt: expect.any(String) });
 
   writeFileSync(pathOf(BACKUP), backup);
@@ -206,6 +204,15 @@ it("keeps a backup that cannot be read, and what is archived meanwhile, until it
   await expect(request("remote:restore-backup")).rejects.toMatchObject({ code: "E_NOT_FOUND" });
   await restart();
   expect([wholeLibrary(), backupFiles()]).toEqual([own, []]);
+});
+
+it("does not connect over what an older version has archived since its restore failed", async () => {
+  for (const name of [BACKUP, MARKER]) writeFileSync(pathOf(name), "{");
+  await restart();
+
+  await expect(connect()).rejects.toMatchObject({ code: "E_REMOTE_BACKUP_FAILED" });
+
+  expect([wholeLibrary(), backupFiles()]).toEqual([own, [BACKUP, MARKER]]);
 });
 
 describe("the next start", () => {
@@ -263,5 +270,6 @@ describe("the next start", () => {
     await restart();
 
     expect([storeNames(), rowsOf(dbService, "vec_embeddings"), backupFiles()]).toEqual([[], [], []]);
+    expect(assertLocalLibrary).not.toThrow();
   });
 });

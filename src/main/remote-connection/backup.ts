@@ -131,10 +131,13 @@ async function markRestorePending(reason: string): Promise<void> {
   }
 }
 
-/** Another machine's records must not pass for this one's. Anything else in the tables is the user's. */
+/**
+ * Another machine's records must not pass for this one's; anything else in the tables is the user's. The empty
+ * tables stay a read-only copy: what was archived into them would be wiped by the restore that is still owed.
+ */
 async function dropHostCopy(): Promise<void> {
   try {
-    if (tablesHold() === HOST_COPY) await replaceLibrary(EMPTY_LIBRARY, "");
+    if (tablesHold() === HOST_COPY) await replaceLibrary(EMPTY_LIBRARY, HOST_COPY);
   } catch (error) {
     logWarn("MAIN", `[remote] 清空主机快照失败（图库保持只读）: ${errorMessage(error)}`);
   }

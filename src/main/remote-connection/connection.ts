@@ -62,7 +62,14 @@ export function disconnect(): Promise<RemoteStatus> {
   stopRemoteHealthCheck();
   return inTurn(async () => {
     leave();
-    await restoreOwnLibrary("断开连接恢复本机数据");
+    try {
+      await restoreOwnLibrary("断开连接恢复本机数据");
+    } catch (error) {
+      // The connection is gone all the same, and the pages would go on sending their requests to it.
+      state.lastError = errorMessage(error);
+      announceStatus();
+      throw error;
+    }
     forgetConnection();
     return announceStatus();
   });

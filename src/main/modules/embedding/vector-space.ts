@@ -1,4 +1,4 @@
-import { getRemoteLibraryRoot } from "@main/services/connection-state";
+import { holdsHostCopy } from "@main/services/connection-state";
 import { embeddingService, forgetOtherSpecVersion, getStoredSpecVersion } from "@main/services/embedding";
 import { logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
@@ -21,7 +21,7 @@ export function getVectorSpaceStatus(): VectorSpaceStatus {
 /** `reason` is for the log. */
 export function autoRebuildIfStale(reason: string): { started: boolean; taskId: string | null } {
   const { stale, specVersion, storedSpecVersion, rebuildTaskId } = getVectorSpaceStatus();
-  if (!stale || getRemoteLibraryRoot() !== null) return { started: false, taskId: null };
+  if (!stale || holdsHostCopy()) return { started: false, taskId: null };
   if (rebuildTaskId) {
     logInfo("MAIN", `[embedding] ${reason}：已有重建任务进行中（${rebuildTaskId}），不重复提交`);
     return { started: false, taskId: rebuildTaskId };

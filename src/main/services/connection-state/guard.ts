@@ -1,12 +1,22 @@
 import { AppError } from "@shared/errors";
-import { getRemoteLibraryRoot } from "./connection";
+import { connectionState, getRemoteLibraryRoot } from "./connection";
 
 /**
  * Refuses work that must not run on a copy of a host's library: its records describe another machine's disk,
  * and the next refresh wipes whatever is written into it.
  */
 export function assertLocalLibrary(): void {
-  if (getRemoteLibraryRoot() !== null) {
-    throw new AppError("E_REMOTE_READONLY", "远程模式下不可执行该操作，请在主机上操作");
-  }
+  if (!holdsHostCopy()) return;
+  const isRestoreOwed = connectionState.snapshotActive && !connectionState.current;
+  throw new AppError(
+    "E_REMOTE_READONLY",
+    isRestoreOwed
+      ? "本机数据尚未恢复，图库暂时只读。请在「设置 → 多人协作」中恢复本地备份；如果备份已损坏，请先把备份文件移走再恢复"
+      : "远程模式下不可执行该操作，请在主机上操作",
+  );
+}
+
+/** While it does, whatever this machine keeps by image id (labels, above all) means other images. */
+export function holdsHostCopy(): boolean {
+  return getRemoteLibraryRoot() !== null;
 }

@@ -5,4 +5,4 @@ export {
   type RemoteConnection,
   status,
 } from "./connection";
-export { assertLocalLibrary } from "./guard";
+export { assertLocalLibrary, holdsHostCopy } from "./guard";

@@ -4,7 +4,7 @@ import { opendirSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists } from "@main/lib/files";
-import { getRemoteLibraryRoot } from "@main/services/connection-state";
+import { holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { AppError } from "@shared/errors";
 import { THUMBNAILS_FOLDER } from "./file-kinds";
@@ -31,7 +31,7 @@ export async function markChosenRoot(root: string): Promise<void> {
 
 /** On a partner the images are the host's, and say nothing about the folder here. */
 function isLeftBehind(root: string): boolean {
-  return isEmptyFolder(root) && getRemoteLibraryRoot() === null && ingestRepository.hasImages();
+  return isEmptyFolder(root) && !holdsHostCopy() && ingestRepository.hasImages();
 }
 
 function isEmptyFolder(path: string): boolean {

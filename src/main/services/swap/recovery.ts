@@ -4,7 +4,7 @@
 import { readdir } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
-import { getRemoteLibraryRoot } from "@main/services/connection-state";
+import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import {
@@ -38,7 +38,7 @@ export function settleInterruptedSwap(): Promise<void> {
   return inTurn(async () => {
     const note = readLeftNote();
     // A host's records say nothing about this machine's files.
-    if (!note || !libraryService.isConfigured() || getRemoteLibraryRoot() !== null) return;
+    if (!note || !libraryService.isConfigured() || holdsHostCopy()) return;
     const root = libraryService.existingRoot();
 
     const isCommitted = ingestRepository.findByPath(note.filePath)?.file_hash === note.fileHash;

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { collectInSlices } from "@main/lib/time-slice";
-import { assertLocalLibrary, getRemoteLibraryRoot } from "@main/services/connection-state";
+import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { libraryService, sweepLeftovers } from "@main/services/library";
 import { settleInterruptedSwap } from "@main/services/swap";
@@ -23,7 +23,7 @@ export class SyncService {
   lastReport: SyncReport | null = null;
 
   startupCheck(): SyncStartupResult {
-    const hasOwnLibrary = getRemoteLibraryRoot() === null && libraryService.isConfigured();
+    const hasOwnLibrary = !holdsHostCopy() && libraryService.isConfigured();
     const anomalies = hasOwnLibrary ? findMissingFolders() : [];
     return { ok: anomalies.length === 0, anomalies };
   }

@@ -6,10 +6,12 @@ import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { LAN_FEATURES, type RemoteStatus } from "@shared/api";
 
 const NOTICE_AFTER_RELOAD_KEY = "remote.noticeAfterReload";
+const ERROR_AFTER_RELOAD_KEY = "remote.errorAfterReload";
 
 /** Returns the function that stops the watching. */
 export function watchConnection(): () => void {
-  showNoticeFromBeforeReload();
+  showFromBeforeReload(NOTICE_AFTER_RELOAD_KEY, toastSuccess);
+  showFromBeforeReload(ERROR_AFTER_RELOAD_KEY, toastError);
   const stops = [
     useRemoteStore.subscribe(({ status }, previous) => reloadIfLibraryChanged(previous.status, status)),
     useRemoteStore.subscribe(leaveClosedPage),
@@ -38,6 +40,7 @@ function leaveClosedPage(): void {
 /** The database was exchanged under the pages, so everything that they hold is out of date. */
 function reloadIfLibraryChanged(before: RemoteStatus | null, now: RemoteStatus | null): void {
   if (isPartnerMachine(before) && !isPartnerMachine(now)) {
+    if (now?.error) sessionStorage.setItem(ERROR_AFTER_RELOAD_KEY, now.error);
     systemNavigate("gallery");
     window.location.reload();
   } else if (before?.mode === "disconnected" && now?.mode === "remote") {
@@ -46,8 +49,8 @@ function reloadIfLibraryChanged(before: RemoteStatus | null, now: RemoteStatus |
   }
 }
 
-function showNoticeFromBeforeReload(): void {
-  const notice = sessionStorage.getItem(NOTICE_AFTER_RELOAD_KEY);
-  sessionStorage.removeItem(NOTICE_AFTER_RELOAD_KEY);
-  if (notice) toastSuccess(notice);
+function showFromBeforeReload(key: string, show: (text: string) => void): void {
+  const text = sessionStorage.getItem(key);
+  sessionStorage.removeItem(key);
+  if (text) show(text);
 }
