@@ -212,6 +212,15 @@ describe("a partner", () => {
   });
 });
 
+it("serves nothing of the copy that it holds as another host's partner", async () => {
+  const [{ host, partner, forward }, other] = await Promise.all([startPair({ images: 1 }), startHost()]);
+  await host.request("remote:connect", other.address);
+
+  await expect(forward("stores:list")).rejects.toMatchObject({ code: "E_REMOTE_READONLY" });
+  await partner.request("remote:refresh-snapshot");
+  expect(await partner.request("images:list-ids", {})).toEqual([1]);
+});
+
 it("serves while the settings say so, with one token, and reports a port that is taken", async () => {
   const [{ host, address }, other] = await Promise.all([startHost(), startApp()]);
   expect(address.token).toMatch(/^[0-9a-f]{32}$/);

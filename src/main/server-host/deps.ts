@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { stageRoot } from "@main/modules/import";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { configureLanPathGuard, withLanPathGuard } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
@@ -28,12 +29,10 @@ export function serverAppDeps(): ServerAppDeps {
     invokeHandlers: withLanPathGuard(invokeHandlers()),
     writeStageFile,
     listStageFiles,
-    exportDbSnapshot: () => dbService.exportSnapshot(),
+    exportDbSnapshot: () => ofOwnLibrary(() => dbService.exportSnapshot()),
     getDataGeneration: getLibraryGeneration,
-    exportVectorPage: (offset, limit) => ({
-      items: vectorStore.exportPage(offset, limit),
-      total: vectorStore.count(),
-    }),
+    exportVectorPage: (offset, limit) =>
+      ofOwnLibrary(() => ({ items: vectorStore.exportPage(offset, limit), total: vectorStore.count() })),
     onInvokeError(channel, error) {
       const { message, stack } = describeError(error);
       logError("MAIN", `[lan-server] 远程调用 ${channel} 失败: ${message}`, stack);
@@ -51,6 +50,12 @@ export function getToken(): string {
   const token = randomUUID().replaceAll("-", "");
   settingsService.setSecret(SETTING_KEYS.serverModeToken, token);
   return token;
+}
+
+/** A host that has itself joined another would pass on that one's records, with its own files under them. */
+function ofOwnLibrary<T>(read: () => T): T {
+  assertLocalLibrary();
+  return read();
 }
 
 function tokenIfAny(): string | null {

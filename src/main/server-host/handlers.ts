@@ -9,6 +9,7 @@ import {
   GALLERY_EXPORT_TMP_PREFIX,
   registerExportTmpDir,
 } from "@main/modules/import";
+import { assertLocalLibrary } from "@main/services/connection-state";
 import { logInfo } from "@main/services/logger";
 import type { InvokeHandlers } from "@server/index";
 import { LAN_REMOTE_FORWARD_CHANNELS } from "@shared/api";
@@ -40,11 +41,15 @@ let lastExportAt = 0;
 
 /** Apart from its paths an argument is not checked: a malformed one fails in the service that it reaches. */
 export function invokeHandlers(): InvokeHandlers {
-  const entries = SERVED_CHANNELS.map((channel) => [
-    channel,
-    EXPORTS[channel] ?? ((argument: never) => handlerOf(channel)(argument ?? {})),
-  ]);
-  return Object.fromEntries(entries);
+  return Object.fromEntries(
+    SERVED_CHANNELS.map((channel) => [channel, (argument: unknown) => serve(channel, argument as never)]),
+  );
+}
+
+function serve(channel: IpcChannel, argument: never): unknown {
+  assertLocalLibrary();
+  const exporter = EXPORTS[channel];
+  return exporter ? exporter(argument) : handlerOf(channel)(argument ?? {});
 }
 
 function withOutputDir<Params extends { outputDir: string }>(params: Params, prefix: string): Params {

@@ -2,6 +2,7 @@ import { existsSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { fillDiskDuringNextCopy } from "@kit/full-disk";
+import { useRemoteLibrary } from "@kit/remote";
 import { tempDir } from "@kit/temp";
 import { listFiles, readTree, writeTree } from "@kit/tree";
 import { beforeEach, describe, expect, it, vi } from "vitest";
@@ -93,6 +94,12 @@ describe("covers of older versions", () => {
     ]);
     expect(gallery.getCategory(5)?.samplePath).toBe(`_covers/categories/category-5-${HASH}.png`);
     expect(existsSync(picture)).toBe(true);
+  });
+
+  it("are not taken from a host's copy, whose paths could name any picture of this machine", async () => {
+    useRemoteLibrary();
+
+    expect(await coverService.migrateLegacyAbsPaths()).toMatchObject({ migrated: 0, skipped: true });
   });
 
   it("wait while the library's drive is unplugged", async () => {

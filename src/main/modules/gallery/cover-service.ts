@@ -4,6 +4,7 @@ import { rmSync } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { createFileAtomically, pathExists } from "@main/lib/files";
+import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { isRootPresent, libraryService, resolveLibraryFile, splitLibraryPath } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
@@ -55,7 +56,7 @@ export class CoverService {
   async migrateLegacyAbsPaths(): Promise<CoverMigrateSummary> {
     const counts = { migrated: 0, missing: 0, failed: 0 };
     const isDone = settingsService.get(SETTING_KEYS.coversLegacyMigrated) === "1";
-    if (isDone || !(await isLibraryPresent())) return { ...counts, skipped: true };
+    if (isDone || holdsHostCopy() || !(await isLibraryPresent())) return { ...counts, skipped: true };
 
     const { stores, categories } = listLegacyCovers();
     const covers = [

@@ -3,6 +3,7 @@
 import { AppError } from "@shared/errors";
 import type { ListImagesQuery, ScopeFacet } from "@shared/types";
 import { matchKeywords } from "./keyword-repo";
+import { linksTable } from "./label-link-repo";
 import { isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "./placed-images";
 
 export type ImageQuery = Omit<ListImagesQuery, "limit" | "offset">;
@@ -32,7 +33,7 @@ export function buildListImageClause(query: ImageQuery): Required<Clause> {
     isGiven(unavailable) && { sql: "i.unavailable = @flag", params: { flag: Number(unavailable) } },
     importedFrom && { sql: "i.imported_at >= @importedFrom", params: { importedFrom } },
     importedTo && { sql: "i.imported_at <= @importedTo", params: { importedTo } },
-    query.untagged && { sql: "NOT EXISTS (SELECT 1 FROM image_labels WHERE image_id = i.id)" },
+    query.untagged && { sql: `NOT EXISTS (SELECT 1 FROM ${linksTable()} WHERE image_id = i.id)` },
     ...(query.labelIds ?? []).map(carriesLabel),
     query.facetScope && isPlacedIn(query.facetScope),
     query.search && matchKeywords(query.search),
@@ -55,7 +56,7 @@ export function orderOf(query: ImageQuery): string {
 
 function carriesLabel(labelId: number, index: number): Clause {
   return {
-    sql: `EXISTS (SELECT 1 FROM image_labels WHERE image_id = i.id AND label_id = @label${index})`,
+    sql: `EXISTS (SELECT 1 FROM ${linksTable()} WHERE image_id = i.id AND label_id = @label${index})`,
     params: { [`label${index}`]: labelId },
   };
 }

@@ -4,6 +4,7 @@ import type { LabelCountsQuery } from "@shared/ipc";
 import type { ImageListItem, ImageRecord, LabelCount, ListImagesQuery, Page } from "@shared/types";
 import { buildListImageClause, type ImageQuery, orderOf } from "./image-filter";
 import { localRoot, thumbCtx, thumbPathFor } from "./image-paths";
+import { linksTable } from "./label-link-repo";
 import { type Scope, scopeCondition } from "./placed-images";
 
 export type ImageBasic = Pick<ImageRecord, "id" | "filePath" | "vectorStatus" | "unavailable">;
@@ -67,7 +68,7 @@ export function listLabelCounts(query: LabelCountsQuery): LabelCount[] {
   return dbService.connection
     .prepare<object, LabelCount>(`
       SELECT link.label_id AS labelId, count(*) AS count
-      FROM (SELECT i.id ${sql}) listed CROSS JOIN image_labels link ON link.image_id = listed.id
+      FROM (SELECT i.id ${sql}) listed CROSS JOIN ${linksTable()} link ON link.image_id = listed.id
       GROUP BY link.label_id`)
     .all(params);
 }

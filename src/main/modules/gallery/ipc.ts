@@ -80,6 +80,8 @@ function writeCovered<T>(
 }
 
 async function revealImage(id: number): Promise<void> {
+  // A host's file is not here, and what lies at its path is another design.
+  assertLocalLibrary();
   const { absolutePath } = gallery.getImageDetail(id);
   if (!(await pathExists(absolutePath))) throw new AppError("E_FS_NOT_FOUND", "文件不存在，请先执行同步盘点");
   await shell.system.revealFile(absolutePath);

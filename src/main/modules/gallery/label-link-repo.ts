@@ -1,16 +1,25 @@
 // The links between images and labels, and the negative examples: AI labels that the user has taken off.
 
+import { holdsHostCopy } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import type { ImageLabel, LabelSource } from "@shared/types";
 
 const AMONG_PAIRS = `image_id IN (SELECT value FROM json_each(@ids))
   AND label_id IN (SELECT value FROM json_each(@labelIds))`;
 
+/**
+ * The links of the images that the tables hold, for a FROM. A host's copy has none: the stored ones wait for this
+ * machine's own images, whose ids the host has given to others.
+ */
+export function linksTable(): string {
+  return holdsHostCopy() ? "(SELECT * FROM image_labels WHERE false)" : "image_labels";
+}
+
 export function getImageLabels(imageId: number): ImageLabel[] {
   return dbService.connection
     .prepare<[number], ImageLabel>(`
       SELECT l.id AS labelId, l.name, l.color, link.source, link.confidence
-      FROM image_labels link JOIN labels l ON l.id = link.label_id
+      FROM ${linksTable()} link JOIN labels l ON l.id = link.label_id
       WHERE link.image_id = ? ORDER BY l.name`)
     .all(imageId);
 }

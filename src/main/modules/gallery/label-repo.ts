@@ -2,6 +2,7 @@ import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { Label, LabelWithCount } from "@shared/types";
+import { linksTable } from "./label-link-repo";
 import { PLACED_IMAGES, type Scope, scopeCondition } from "./placed-images";
 import { givenOr, mustExist, normText, withUniqueError } from "./rules";
 
@@ -30,7 +31,7 @@ export function listLabels(scope?: Scope | null): LabelWithCount[] {
   const inScope = scope && scopeCondition(scope);
   const counts = inScope
     ? `SELECT link.label_id, count(*) AS image_count, sum(link.source = 'ai') AS ai_count
-      FROM ${PLACED_IMAGES} CROSS JOIN image_labels link ON link.image_id = i.id WHERE ${inScope}
+      FROM ${PLACED_IMAGES} CROSS JOIN ${linksTable()} link ON link.image_id = i.id WHERE ${inScope}
       GROUP BY link.label_id`
     : LIBRARY_COUNTS;
   return dbService.connection

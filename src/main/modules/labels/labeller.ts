@@ -1,6 +1,7 @@
 // The AI labeller: suggests labels for one image, or puts them on many.
 
 import { TimeSlice } from "@main/lib/time-slice";
+import { holdsHostCopy } from "@main/services/connection-state";
 import { vectorStore } from "@main/services/vector";
 import type { AiRunRequest, AiRunSummary, LabelSuggestion } from "@shared/types";
 import { loadLabelModels } from "./models";
@@ -15,6 +16,8 @@ export async function aiSuggest(
   imageId: number,
   limit = DEFAULT_SUGGESTION_LIMIT,
 ): Promise<LabelSuggestion[]> {
+  // The examples would be the host's images that happen to have the ids of this machine's.
+  if (holdsHostCopy()) return [];
   const vectors = vectorStore.getMany([imageId]);
   if (vectors.size === 0) return [];
 

@@ -80,6 +80,13 @@ describe("archiving an image", () => {
     expect(rowsOf(db, "placements")).toMatchObject([{ image_id: id, code: "A_T_000001", status: "active" }]);
   });
 
+  it("does not inherit the labels of an image that went with a lost backup", () => {
+    const db = openTestDb({ image_labels: [{ image_id: 1 }] });
+    db.connection.exec("PRAGMA foreign_keys = OFF; DELETE FROM images; PRAGMA foreign_keys = ON");
+
+    expect(ingestRepository.insertImportedImage(design(1))).toBe(2);
+  });
+
   it("leaves nothing behind when a live image is reused in the slot", () => {
     const db = openTestDb({
       groups: [{ id: 1 }],

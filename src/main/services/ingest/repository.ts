@@ -231,13 +231,15 @@ export class IngestRepository {
   private insertImageRow(input: IngestImageInput): number {
     const { productId = null, title = null, elementDesc = null, note = null, importedAt = null } = input;
     // Left to itself SQLite would hand out the id of the newest deleted image, which its orphans still carry.
+    // Label links outlive their images too, when a partner's backup has been lost.
     const { lastInsertRowid } = this.dbService.connection
       .prepare(`
         INSERT INTO images (
           id, store_id, category_id, group_id, seq, name, original_filename, file_path, file_hash,
           width, height, format, size_bytes, product_id, title, element_desc, note, vector_status, imported_at)
         VALUES (
-          1 + max(coalesce((SELECT max(id) FROM images), 0), coalesce((SELECT max(image_id) FROM placements), 0)),
+          1 + max(coalesce((SELECT max(id) FROM images), 0), coalesce((SELECT max(image_id) FROM placements), 0),
+            coalesce((SELECT max(image_id) FROM image_labels), 0)),
           :storeId, :categoryId, :groupId, :seq, :name, :originalFilename, :filePath, :hash,
           :width, :height, :format, :sizeBytes, :productId, :title, :elementDesc, :note, 'pending',
           coalesce(:importedAt, datetime('now')))`)
