@@ -84,6 +84,25 @@ it.each(OPERATIONS)(
   TIME_LIMIT_MS,
 );
 
+it(
+  "leaves no record whose file is in the trash, wherever a deletion is killed",
+  async () => {
+    const setting = await setUp([]);
+    const run = (app: TestApp) => app.request("images:delete", { ids: [1, 2] });
+
+    let step = 1;
+    for (; await isKilledAt(step, setting, run); step++) {
+      const app = await startApp({ userData: setting.userData });
+      const survivors = await checkedImages(app, setting);
+      const trashed = listFiles(setting.root).filter((file) => /^_trash.*png$/.test(file));
+      expect([survivors, trashed.length]).toEqual(survivors.length > 0 ? [[FIRST, SECOND], 0] : [[], 2]);
+      await app.kill();
+    }
+    expect(step).toBeGreaterThan(4);
+  },
+  TIME_LIMIT_MS,
+);
+
 it("mends a killed replacement when the drive comes back only after the start", async () => {
   const setting = await setUp(["new.png"]);
   const { userData, root, folder } = setting;

@@ -12,6 +12,7 @@ import {
 import { ingestRepository } from "@main/services/ingest";
 import { assertRootExists, libraryService, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
+import { settleInterruptedSwap } from "@main/services/swap";
 import type { Task, TaskContext } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { errorMessage } from "@shared/errors";
@@ -43,6 +44,7 @@ export async function rebuildGalleryVectors(
   includePending: boolean,
 ): Promise<RebuildVectorsResult> {
   await requireModelSpace();
+  await settleInterruptedSwap();
   const images = await listImagesToRebuild(includePending);
   for (;;) {
     const result = await rebuildTowards(await requireModelSpace(), images, ctx);

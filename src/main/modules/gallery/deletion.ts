@@ -10,7 +10,7 @@ import {
   trashBucketName,
 } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
-import { settleInterruptedSwap } from "@main/services/swap";
+import { settleInterruptedSwap, withDeletionNote } from "@main/services/swap";
 import { AppError, errorMessage } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
 import type { ImageRecord } from "@shared/types";
@@ -44,7 +44,9 @@ class Deletion {
     for (let start = 0; start < ids.length; start += BATCH_SIZE) {
       // With the drive unplugged every file would look missing.
       if (this.root) assertRootExists(this.root);
-      const deleted = this.deleteBatch(findImages(ids.slice(start, start + BATCH_SIZE)));
+      const batch = findImages(ids.slice(start, start + BATCH_SIZE));
+      const note = { filePaths: batch.map(({ filePath }) => filePath), bucket: this.bucket };
+      const deleted = withDeletionNote(note, () => this.deleteBatch(batch));
       await Promise.all(deleted.map((image) => this.removeThumbnail(image)));
       await yieldToEventLoop();
     }

@@ -15,16 +15,18 @@ import { errorMessage } from "@shared/errors";
 
 export function registerTrashIpc(): void {
   ipcHandle("trash:list", (query) => listTrash(ownRoot(), query ?? {}));
-  ipcHandle("trash:restore", ({ ids }) =>
-    taskManager.runExclusively(() => restoreTrashEntries(ownRoot(), ids, isRecorded)),
-  );
+  ipcHandle("trash:restore", ({ ids }) => write((root) => restoreTrashEntries(root, ids, isRecorded)));
   ipcHandle("trash:purge", (selection) =>
-    taskManager.runExclusively(async () => {
-      // A kill may have left the file of a live record in the trash.
-      await settleInterruptedSwap();
-      return purgeTrashEntries(ownRoot(), selection, { onFilePurged: retirePlacements });
-    }),
+    write((root) => purgeTrashEntries(root, selection, { onFilePurged: retirePlacements })),
   );
+}
+
+function write<T>(change: (root: string) => Promise<T>): Promise<T> {
+  return taskManager.runExclusively(async () => {
+    // A kill may have left the file of a live record in the trash.
+    await settleInterruptedSwap();
+    return change(ownRoot());
+  });
 }
 
 function ownRoot(): string {

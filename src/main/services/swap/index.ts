@@ -1,3 +1,3 @@
-export type { SwapNote } from "./note";
+export { type SwapNote, withDeletionNote } from "./note";
 export { settleInterruptedSwap, settleSwapAtStart } from "./recovery";
 export { runSwap } from "./run-swap";

@@ -16,7 +16,13 @@ export interface SwapNote {
   old?: { filePath: string; bucket: string };
 }
 
-/** There is only ever one: tasks and replacements take turns. */
+/** The files of some records, on their way into one trash bucket. */
+export interface DeletionNote {
+  filePaths: string[];
+  bucket: string;
+}
+
+/** There is only ever one: tasks, replacements and deletions take turns. */
 let isUnderWay = false;
 
 export async function withNote<T>(note: SwapNote, swap: () => Promise<T>): Promise<T> {
@@ -30,8 +36,21 @@ export async function withNote<T>(note: SwapNote, swap: () => Promise<T>): Promi
   }
 }
 
+export function withDeletionNote<T>(note: DeletionNote, deletion: () => T): T {
+  try {
+    writeFileSync(notePath(), JSON.stringify(note));
+  } catch {
+    // On a full disk the user must still be able to delete.
+  }
+  try {
+    return deletion();
+  } finally {
+    discardNote();
+  }
+}
+
 /** The note that a kill has left. Half a note counts as none: nothing is moved until it is whole. */
-export function readLeftNote(): SwapNote | null {
+export function readLeftNote(): SwapNote | DeletionNote | null {
   try {
     return isUnderWay ? null : JSON.parse(readFileSync(notePath(), "utf8"));
   } catch {

@@ -20,7 +20,7 @@ import {
 import { logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
-import { discardNote, readLeftNote, type SwapNote } from "./note";
+import { type DeletionNote, discardNote, readLeftNote, type SwapNote } from "./note";
 
 const inTurn = limitConcurrency(1);
 
@@ -40,15 +40,23 @@ export function settleInterruptedSwap(): Promise<void> {
     // A host's records say nothing about this machine's files.
     if (!note || !libraryService.isConfigured() || holdsHostCopy()) return;
     const root = libraryService.existingRoot();
-
-    const isCommitted = ingestRepository.findByPath(note.filePath)?.file_hash === note.fileHash;
-    if (!isCommitted) await trashNewFile(root, note);
-    if (note.old) await bringOldFileBack(root, note.old);
-    await renewThumbnail(root, note, isCommitted ? note.filePath : note.old?.filePath);
-    await sweepLeftovers(root);
+    await ("filePaths" in note ? settleDeletion(root, note) : settleSwap(root, note));
     discardNote();
-    logWarn("MAIN", `[library] 上次中断的入库或替换已${isCommitted ? "完成" : "撤销"}: ${note.filePath}`);
   });
+}
+
+async function settleDeletion(root: string, { filePaths, bucket }: DeletionNote): Promise<void> {
+  for (const filePath of filePaths) await bringOldFileBack(root, { filePath, bucket });
+  logWarn("MAIN", "[library] 上次的删除被中断，记录仍在的图片已从回收站移回");
+}
+
+async function settleSwap(root: string, note: SwapNote): Promise<void> {
+  const isCommitted = ingestRepository.findByPath(note.filePath)?.file_hash === note.fileHash;
+  if (!isCommitted) await trashNewFile(root, note);
+  if (note.old) await bringOldFileBack(root, note.old);
+  await renewThumbnail(root, note, isCommitted ? note.filePath : note.old?.filePath);
+  await sweepLeftovers(root);
+  logWarn("MAIN", `[library] 上次中断的入库或替换已${isCommitted ? "完成" : "撤销"}: ${note.filePath}`);
 }
 
 /** It is only a copy, but its source may be gone by now. */
