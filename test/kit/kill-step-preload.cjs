@@ -31,7 +31,7 @@ const { run } = statement;
 let isExchanging = false;
 statement.run = function (...values) {
   const result = run.apply(this, values);
-  if (this.source === "DELETE FROM stores") isExchanging = true;
+  if (this.source.startsWith("DELETE FROM stores")) isExchanging = true;
   if (isExchanging && this.source.startsWith("INSERT INTO vec_embeddings")) {
     isExchanging = false;
     takeStep("within the transaction");

@@ -43,12 +43,16 @@ export async function replaceLibrary(
   content: string,
   alongside = () => {},
 ): Promise<void> {
+  // A refresh follows each of the host's tasks, and rewriting a large library holds the thread for seconds.
+  const isRefresh = content === HOST_COPY && tablesHold() === HOST_COPY && data.tables.length > 0;
+  const changes = isRefresh ? await dbService.findSnapshotChanges(data.tables) : undefined;
   const writeVectors = await vectorStore.planReplacement(data.vectors);
-  dbService.replaceSnapshotData(data.tables, () => {
+  const writeTheRest = () => {
     writeVectors();
     setTablesHold(content);
     alongside();
-  });
+  };
+  dbService.replaceSnapshotData(changes?.missing ?? data.tables, writeTheRest, changes?.outdated);
   recallHostCopy();
 }
 

@@ -7,13 +7,18 @@ import { openDatabase } from "./open-database";
 import {
   assertRestorable,
   deleteSnapshotRows,
+  findSnapshotChanges,
   insertSnapshotRows,
+  type RowIds,
   readSnapshotRows,
+  type SnapshotChanges,
   type SnapshotExport,
   type SnapshotTablePayload,
 } from "./snapshot";
 
 export const DB_FILE_NAME = "gravomi.db";
+
+const EXCHANGE_CACHE_KIB = 256 * 1024;
 
 interface OpenDatabase {
   database: Database.Database;
@@ -76,29 +81,42 @@ export class DbService {
     return assertRestorable(this.connection, tables);
   }
 
+  /** Compares in slices, so nothing may write the tables until the changes have been made. */
+  findSnapshotChanges(tables: readonly SnapshotTablePayload[]): Promise<SnapshotChanges> {
+    return findSnapshotChanges(this.connection, tables);
+  }
+
   /**
    * Clears the snapshot tables, imports `tables` and runs `alongside` in one transaction: after any failure
    * the library is as it was, never empty. The rows go in as they are, even those of old libraries whose
-   * parent is gone.
+   * parent is gone. With `outdated`, only those rows are cleared.
    */
-  replaceSnapshotData(tables: readonly SnapshotTablePayload[], alongside: () => void): void {
+  replaceSnapshotData(
+    tables: readonly SnapshotTablePayload[],
+    alongside: () => void,
+    outdated?: RowIds,
+  ): void {
     const { connection } = this;
     // Inside a transaction SQLite ignores the switch, and the cascades would run after all.
     if (connection.inTransaction) throw new AppError("E_STATE", "不能在事务中清空快照数据");
     const usualSync = connection.pragma("synchronous", { simple: true });
+    const usualCache = connection.pragma("cache_size", { simple: true });
     // A partner's own labels must outlive its images, to fit them again when its backup comes back.
     connection.pragma("foreign_keys = OFF");
     // The backup is deleted right after its import, which therefore has to survive a power cut.
     connection.pragma("synchronous = FULL");
+    // In the usual cache the blocks of vectors go to the disk half filled, which takes twice as long.
+    connection.pragma(`cache_size = -${EXCHANGE_CACHE_KIB}`);
     try {
       this.transaction(() => {
-        deleteSnapshotRows(connection);
+        deleteSnapshotRows(connection, outdated);
         insertSnapshotRows(connection, tables);
         alongside();
       });
     } finally {
       connection.pragma("foreign_keys = ON");
       connection.pragma(`synchronous = ${usualSync}`);
+      connection.pragma(`cache_size = ${usualCache}`);
     }
   }
 

@@ -56,6 +56,21 @@ it("exports the tables as they were at the call, whatever is written while it re
   expect(Object.values(await exporting).flat()).toEqual(before);
 });
 
+it("writes only the rows that differ, and ends with exactly the wanted ones", async () => {
+  const db = openLibrary();
+  insertRows(db, { images: Array.from({ length: 1001 }, (_, index) => ({ id: index + 2 })) });
+  const [before, wanted] = [wholeState(db), await overTheWire(db)];
+  db.connection.exec(`
+    UPDATE images SET title = '改过' WHERE id = 1002; DELETE FROM images WHERE id = 5;
+    UPDATE seq_counter SET current_seq = 99; INSERT INTO stores (id, name, code) VALUES (9, '多出', 'X')`);
+
+  const { missing, outdated } = await db.findSnapshotChanges(wanted);
+  db.replaceSnapshotData(missing, () => {}, outdated);
+
+  expect([missing.flatMap(({ rows }) => rows).length, Object.values(outdated).flat().length]).toEqual([3, 3]);
+  expect(wholeState(db)).toEqual(before);
+});
+
 it("refuses to clear inside a transaction, where the labels would be deleted with their images", () => {
   const db = openLibrary();
 

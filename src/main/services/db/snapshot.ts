@@ -9,7 +9,18 @@ import { validateSnapshotFilePaths, validateSnapshotTables } from "./snapshot-gu
 export type SnapshotTablePayload = DbSnapshotTable;
 export type SnapshotExport = Record<SnapshotTableName, DbSnapshotTable["rows"]>;
 
+/** The row ids of stored rows, by table. */
+export type RowIds = Record<SnapshotTableName, number[]>;
+
+/** What turns the stored rows into other ones. */
+export interface SnapshotChanges {
+  missing: SnapshotTablePayload[];
+  outdated: RowIds;
+}
+
 type Row = DbSnapshotTable["rows"][number];
+
+const PAGE_SIZE = 1000;
 
 /** A connection of its own keeps one state of the tables in view while the application's goes on writing. */
 export async function readSnapshotRows(databasePath: string): Promise<SnapshotExport> {
@@ -42,8 +53,37 @@ export async function assertRestorable(
   }
 }
 
-export function deleteSnapshotRows(connection: Connection): void {
-  for (const table of SNAPSHOT_TABLE_NAMES) connection.prepare(`DELETE FROM ${table}`).run();
+export async function findSnapshotChanges(
+  connection: Connection,
+  tables: readonly SnapshotTablePayload[],
+): Promise<SnapshotChanges> {
+  validateSnapshotTables(tables, snapshotColumnAllowlist(connection));
+  const changes: SnapshotChanges = { missing: [], outdated: {} as RowIds };
+  for (const table of SNAPSHOT_TABLE_NAMES) {
+    const wanted = new Map<string, Row>();
+    for (const { rows } of tables.filter((payload) => payload.table.toLowerCase() === table)) {
+      await forEachInSlices(rows, (row) => wanted.set(JSON.stringify(row), row));
+    }
+
+    const outdated: number[] = [];
+    await forEachInSlices(readWithRowIds(connection, table), ({ rowId, ...row }) => {
+      if (!wanted.delete(JSON.stringify(row))) outdated.push(rowId);
+    });
+    changes.outdated[table] = outdated;
+    changes.missing.push({ table, rows: [...wanted.values()] });
+  }
+  return changes;
+}
+
+export function deleteSnapshotRows(connection: Connection, only?: RowIds): void {
+  for (const table of SNAPSHOT_TABLE_NAMES) {
+    if (!only) connection.prepare(`DELETE FROM ${table}`).run();
+    else {
+      connection
+        .prepare(`DELETE FROM ${table} WHERE rowid IN (SELECT value FROM json_each(?))`)
+        .run(JSON.stringify(only[table]));
+    }
+  }
 }
 
 /** Tests the whole input before it writes the first row. */
@@ -60,6 +100,20 @@ export function insertSnapshotRows(connection: Connection, tables: readonly Snap
     );
     // One list, not spread: the binding would unpack a value that is itself a list or a record.
     for (const row of rows) insert.run(columns.map((column) => row[column] ?? null));
+  }
+}
+
+function* readWithRowIds(
+  connection: Connection,
+  table: SnapshotTableName,
+): Iterable<Row & { rowId: number }> {
+  const readPage = connection.prepare<[number], Row & { rowId: number }>(
+    `SELECT rowid AS rowId, * FROM ${table} ORDER BY 1 LIMIT ${PAGE_SIZE} OFFSET ?`,
+  );
+  for (let offset = 0; ; offset += PAGE_SIZE) {
+    const page = readPage.all(offset);
+    if (page.length === 0) return;
+    yield* page;
   }
 }
 
