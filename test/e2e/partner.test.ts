@@ -111,7 +111,9 @@ it("tells the user when the host of the last run is gone at the start", async ()
 });
 
 it("leaves the host and says why when its own library cannot be restored", async () => {
-  const { partner } = await startPair();
+  const [{ address }, partner] = await Promise.all([startHost(), startApp()]);
+  await makeLibrary(partner);
+  await partner.request("remote:connect", address);
   writeFileSync(join(partner.userData, "local-data-backup.json"), "{");
   page = await openPage(partner, { hash: "#/gallery" });
   await page.getByRole("button", { name: "店铺 A" }).waitFor();

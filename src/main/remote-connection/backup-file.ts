@@ -35,7 +35,10 @@ export function writeBackupFile(path: string, tables: SnapshotExport, vectors: I
 }
 
 export async function readBackupFile(path: string): Promise<LibraryData> {
-  const backup = await parseInPieces(createReadStream(path, { encoding: "utf8", highWaterMark: 256 * 1024 }));
+  const text = createReadStream(path, { encoding: "utf8", highWaterMark: 256 * 1024 });
+  const backup = await parseInPieces(text).catch((error) => {
+    throw error instanceof SyntaxError ? new Error(`备份文件已损坏：${error.message}`) : error;
+  });
   if (!isLocalBackup(backup)) throw new Error("备份文件的内容不完整");
 
   const vectors: ImageVector[] = [];

@@ -197,6 +197,10 @@ it("keeps a backup that cannot be read, and lets nothing be archived that its re
   await restart();
   expect(assertLocalLibrary).toThrow("本机数据尚未恢复");
   expect(await request("remote:status")).toMatchObject(failed);
+  expect(testShell().events.at(-1)).toEqual({
+    channel: "remote:restore-failed",
+    payload: { error: expect.stringContaining("备份文件已损坏") },
+  });
   expect(await request("remote:backup-status")).toEqual({ available: true, savedAt: expect.any(String) });
 
   writeFileSync(pathOf(BACKUP), backup);

@@ -46,8 +46,8 @@ async function resumeConnection(saved: RemoteConnectParams): Promise<void> {
   } catch (error) {
     state.lastError = errorMessage(error);
     logWarn("MAIN", `[remote] 恢复连接失败（本机模式）: ${errorMessage(error)}`);
-    if (await tryRestore("hostAway")) forgetConnection();
     holdStartFailure(errorMessage(error));
+    if (await tryRestore("hostAway")) forgetConnection();
   }
 }
 
@@ -73,6 +73,8 @@ async function tryRestore(occasion: keyof typeof RESTORES): Promise<boolean> {
   } catch (error) {
     state.lastError = errorMessage(error);
     logError("MAIN", `[remote] ${failed}: ${errorMessage(error)}`);
+    // The window opens on an empty gallery, and the user must learn that the library is not lost.
+    holdStartFailure(errorMessage(error));
     return false;
   } finally {
     announceStatus();

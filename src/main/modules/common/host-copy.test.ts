@@ -38,7 +38,6 @@ it.each([
   ["a purge", () => request("trash:purge", { all: true })],
   ["deleting a template", () => request("convert:template-delete", { id: 1 })],
   ["exporting this machine's files", () => request("images:export", { ids: [1], outputDir: tempDir() })],
-  ["revealing this machine's file", () => request("images:reveal", { id: 1 })],
 ])("refuses %s on a copy of a host's library", async (_, write) => {
   useRemoteLibrary();
 

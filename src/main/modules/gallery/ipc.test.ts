@@ -52,8 +52,22 @@ it.each<[string, string, () => unknown]>([
 
   expect(await request("stores:list")).toHaveLength(1);
   expect(await request("images:detail", { id: 1 })).toMatchObject({ unavailable: 0 });
-  expect(await request("images:export", { outputDir: tempDir(), ids: [1] })).toMatchObject({ exported: 0 });
   expect(rowsOf(dbService, "entity_prompts")).toEqual([]);
+});
+
+it("exports while a task executes", async () => {
+  await occupyLane();
+
+  expect(await request("images:export", { outputDir: tempDir(), ids: [1] })).toMatchObject({ exported: 0 });
+});
+
+it("does not reveal this machine's design for a host's record of the same path", async () => {
+  writeTree(root, { "A/T/组1/A_T_000001.png": "own design" });
+  await request("images:reveal", { id: 1 });
+
+  useRemoteLibrary(root);
+
+  await expect(request("images:reveal", { id: 1 })).rejects.toMatchObject({ code: "E_FS_NOT_FOUND" });
 });
 
 it("deletes a cover only once its store or category has let go of it", async () => {

@@ -1,6 +1,7 @@
 import { ipcHandle } from "@main/ipc";
 import { pathExists } from "@main/lib/files";
-import { assertLocalLibrary } from "@main/services/connection-state";
+import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
+import { hashService } from "@main/services/hash";
 import { taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
@@ -80,9 +81,10 @@ function writeCovered<T>(
 }
 
 async function revealImage(id: number): Promise<void> {
-  // A host's file is not here, and what lies at its path is another design.
-  assertLocalLibrary();
-  const { absolutePath } = gallery.getImageDetail(id);
-  if (!(await pathExists(absolutePath))) throw new AppError("E_FS_NOT_FOUND", "文件不存在，请先执行同步盘点");
+  const { absolutePath, fileHash } = gallery.getImageDetail(id);
+  // A host's path may lie on a drive that both machines share, or name another design of this one.
+  const isSameDesign = async () => !holdsHostCopy() || (await hashService.sha256(absolutePath)) === fileHash;
+  if (!(await pathExists(absolutePath)) || !(await isSameDesign()))
+    throw new AppError("E_FS_NOT_FOUND", "文件不存在，请先执行同步盘点");
   await shell.system.revealFile(absolutePath);
 }
