@@ -128,4 +128,6 @@ export interface RiskPackageExportResult {
   outputDir: string;
   records: number;
   images: number;
+  /** The titles of the image entries that were left out because their picture is gone. */
+  omitted: string[];
 }

@@ -24,19 +24,26 @@ export async function exportRiskPackage(parentDir: string): Promise<RiskPackageE
   const entries = (await collectInSlices(riskStore.readEntries())).reverse();
   const usedNames = new FilenameSet();
   const lines: string[] = [];
-  const counts = { records: entries.length, images: 0 };
+  const counts = { records: 0, images: 0 };
+  const omitted: string[] = [];
   const slice = new TimeSlice();
   for (const [entry, reference] of assignReferences(entries)) {
     const image = await copyImage(entry, reference, imageDir, usedNames);
+    await slice.yieldIfSpent();
+    // An import refuses the whole package for one image record without its picture.
+    if (!image && recordKindOf(entry) === "image") {
+      omitted.push(entry.title);
+      continue;
+    }
+    counts.records++;
     if (image) counts.images++;
     lines.push(recordLine(entry, reference, image));
-    await slice.yieldIfSpent();
   }
 
   await writeFile(join(outputDir, RECORD_FILE), lines.join(""));
   // Last, so that an export that broke off is no package at all.
   await writeFileAtomically(join(outputDir, MANIFEST_FILE), JSON.stringify(manifestWith(counts), null, 2));
-  return { outputDir, ...counts };
+  return { outputDir, ...counts, omitted };
 }
 
 /** In the library two sources may use the same reference, but in a package each must be unique. */
@@ -74,23 +81,16 @@ async function copyImage(
   return name;
 }
 
+/** Of an image that a higher authority has cleared, a package can tell only with a negative sample. */
+function recordKindOf({ kind, verdict }: RiskEntry): RiskEntry["kind"] {
+  return kind === "image" && verdict === "normal" ? "negative" : kind;
+}
+
 function recordLine(entry: RiskEntry, reference: string, image: string | null): string {
-  const {
-    id,
-    kind,
-    verdict,
-    category,
-    title,
-    description,
-    keywords,
-    score,
-    source,
-    createdAt,
-    mergedRecords,
-  } = entry;
+  const { id, verdict, category, title, description, keywords, score, source, createdAt, mergedRecords } =
+    entry;
   const record = {
-    // An image that a higher authority has cleared: a package can say that only with a negative sample.
-    kind: kind === "image" && verdict === "normal" ? "negative" : kind,
+    kind: recordKindOf(entry),
     verdict,
     category,
     title,

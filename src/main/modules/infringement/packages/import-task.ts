@@ -24,19 +24,32 @@ export class RiskPackageImportTask implements Task<RiskPackageImportSummary> {
     const { manifest, records, issues } = await readFlawless(packagePath);
 
     const scannedAt = new Date().toISOString();
-    const outcomes = await importAll(batch, records, ctx);
-    const warnings = [...issues.map(issueText), ...(await linkNegativeSamples(batch, outcomes))];
-
     const total = records.length;
-    const summary = {
-      batchId: batch.id,
-      packagePath,
-      total,
-      ...countOutcomes(outcomes),
-      warnings,
-      scannedAt,
+    const outcomes: Imported[] = [];
+    const warnings = issues.map(issueText);
+    const recordBatch = () => {
+      const summary = {
+        batchId: batch.id,
+        packagePath,
+        total,
+        ...countOutcomes(outcomes),
+        warnings,
+        scannedAt,
+      };
+      riskStore.createImportBatch({ ...summary, source: manifest.source, summary });
+      return summary;
     };
-    riskStore.createImportBatch({ ...summary, source: manifest.source, summary });
+
+    try {
+      await importAll(batch, records, outcomes, ctx);
+      warnings.push(...(await linkNegativeSamples(batch, outcomes)));
+    } catch (error) {
+      // What has been written stays, and only a listed batch can be rolled back.
+      warnings.push(`导入未完成：只处理了 ${outcomes.length} / ${total} 条记录`);
+      if (outcomes.length > 0) recordBatch();
+      throw error;
+    }
+    const summary = recordBatch();
     ctx.progress(total, total, "风险数据包导入完成");
     return summary;
   }
@@ -51,10 +64,16 @@ async function readFlawless(packagePath: string): Promise<ParsedRiskPackage> {
   return parsed;
 }
 
-function importAll(batch: ImportBatch, records: ParsedRiskRecord[], ctx: TaskContext): Promise<Imported[]> {
+/** Adds to `outcomes` as it goes, so that they outlast a cancellation, and ends with them in record order. */
+async function importAll(
+  batch: ImportBatch,
+  records: ParsedRiskRecord[],
+  outcomes: Imported[],
+  ctx: TaskContext,
+): Promise<void> {
   // Records without a picture never wait for the disk, and would follow each other without a pause.
   const slice = new TimeSlice();
-  return runWorkerPool(WORKERS, records, async (record, index) => {
+  await runWorkerPool(WORKERS, records, async (record, index) => {
     await slice.yieldIfSpent();
     ctx.throwIfCancelled();
     const outcome = await batch
@@ -62,8 +81,9 @@ function importAll(batch: ImportBatch, records: ParsedRiskRecord[], ctx: TaskCon
       .catch((error): Outcome => ({ status: "skipped", reason: errorMessage(error) || "未知原因" }));
     if (!ctx.isCancelled())
       ctx.progress(index + 1, records.length, `导入风险包 ${index + 1}/${records.length}`);
-    return { ...outcome, record };
+    outcomes.push({ ...outcome, record });
   });
+  outcomes.sort((a, b) => a.record.line - b.record.line);
 }
 
 /** Answers a warning for each sample whose target is unknown. */

@@ -1,14 +1,16 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import { failWrites } from "@kit/failing-db";
 import { makeImages } from "@kit/images";
 import { addViolation, importPackage, riskEntries, useRiskLibrary } from "@kit/risk";
 import { makeRiskPackage, zipFolder } from "@kit/risk-package";
 import { request } from "@kit/shell";
+import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { settingsService } from "@main/services/settings";
 import { shell } from "@shell/index";
 import { beforeEach, expect, it } from "vitest";
+import { RiskPackageImportTask } from "./import-task";
 import { discardUnpackedPackages } from "./open";
 
 const NEGATIVE = { kind: "negative", verdict: "normal" };
@@ -160,4 +162,29 @@ it("exports a package that it can read, whatever the references and verdicts", a
     "a_1.png",
     expect.stringMatching(/^gravomi-\d-\w{12}\.png$/),
   ]);
+});
+
+it("lists a cancelled import, so that what it wrote can be rolled back", async () => {
+  const records = Array.from({ length: 9 }, (_, index) => ({ title: `词${index}`, keywords: "a" }));
+  const task = new RiskPackageImportTask({ packagePath: makeRiskPackage(records) });
+
+  await expect(runTask(task, { onProgress: ({ done }, cancel) => done > 0 && cancel() })).rejects.toThrow(
+    "已取消",
+  );
+
+  const [batch] = await request("risk:batches", {});
+  expect(batch).toMatchObject({ total: 9, imported: (await riskEntries()).length });
+  await rollBack(batch!);
+  expect(await riskEntries()).toEqual([]);
+});
+
+it("leaves an entry whose picture is gone out of the export, and names it", async () => {
+  await addViolation(cat);
+  const lost = await addViolation(logo);
+  rmSync(lost.imagePath!);
+
+  const exported = await request("risk:package-export", { outputDir: tempDir() });
+
+  expect(exported).toMatchObject({ records: 1, images: 1, omitted: [lost.title] });
+  expect(await preview(exported.outputDir)).toMatchObject({ canImport: true, issues: [] });
 });

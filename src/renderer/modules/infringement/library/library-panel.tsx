@@ -2,6 +2,7 @@ import { Button, Notice } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { useSettingsStore } from "@renderer/stores/settings-store";
+import { toastError } from "@renderer/stores/toast-store";
 import { openSettings } from "@renderer/stores/ui-store";
 import { useState } from "react";
 import { EntryFilters } from "./entry-filters";
@@ -11,6 +12,8 @@ import { PackageImportPanel } from "./package-import";
 import { saveIntoFolder } from "./save-into-folder";
 import { TextEntryForm } from "./text-entry-form";
 import { useEntries } from "./use-entries";
+
+const NAMED_OMISSIONS = 5;
 
 type SubForm = "import" | "text";
 
@@ -78,7 +81,10 @@ function MissingFolderNotice() {
 function PackageExportButton() {
   const exporting = usePending(() =>
     saveIntoFolder("选择风险数据包导出目录", async (folder) => {
-      const { records, images, outputDir } = await invoke("risk:package-export", { outputDir: folder });
+      const { records, images, omitted, outputDir } = await invoke("risk:package-export", {
+        outputDir: folder,
+      });
+      if (omitted.length > 0) toastError(omissionText(omitted));
       return `已导出风险数据包：${records} 条记录、${images} 张图片 → ${outputDir}`;
     }),
   );
@@ -87,4 +93,9 @@ function PackageExportButton() {
       {exporting.isPending ? "导出中…" : "导出风险数据包"}
     </Button>
   );
+}
+
+function omissionText(titles: string[]): string {
+  const named = titles.slice(0, NAMED_OMISSIONS).join("、") + (titles.length > NAMED_OMISSIONS ? " 等" : "");
+  return `有 ${titles.length} 条风险条目的图片已丢失，没有写入数据包：${named}`;
 }
