@@ -133,6 +133,8 @@ export interface InfringementSummary extends InfringementRunCounts {
   failed: { path: string; filename: string; error: string }[];
   /** Entries of the risk library that could match anything at the start. */
   localEntries: number;
+  /** Pictures of the risk library that were compared by their hashes only. Older summaries do not say. */
+  entriesWithoutVector?: number;
   cloudServicesCalled: string[];
   /** Cached local results of an older revision are matched again. */
   riskLibraryRevision: number;

@@ -1,9 +1,11 @@
 // What a check compares a design with: the entries that can match, and their vectors.
 
 import { dbService } from "@main/services/db";
+import type { VectorSpace } from "@main/services/embedding";
 import { phashFromHex } from "@main/services/hash";
 import { toBlob, toRowId } from "@main/services/vector";
 import type { RiskEntry } from "@shared/types";
+import { changeLibrary } from "./revision-repo";
 import { storedKeywords } from "./stored-json";
 
 type StoredAsIs = Pick<
@@ -59,10 +61,49 @@ export function hasEmbeddings(): boolean {
   );
 }
 
-/** An entry that was deleted while its vector was computed gets none. */
-export function putEmbedding(id: number, vector: Float32Array): void {
+/** The pictures that take part in matching and can be found only by their hashes. */
+export function listEntriesWithoutVector(): { id: number; imagePath: string }[] {
+  return dbService.connection
+    .prepare<[], { id: number; imagePath: string }>(`
+      SELECT id, image_path AS imagePath FROM risk_entries
+      WHERE ${TAKES_PART} AND image_path IS NOT NULL AND embedding_status <> 'ok' ORDER BY id`)
+    .all();
+}
+
+/** Whether the stored vectors were made by this model. */
+export function holdsVectorSpace(space: VectorSpace): boolean {
+  const stored = dbService.connection
+    .prepare("SELECT value FROM risk_library_meta WHERE key = 'vector_space'")
+    .pluck()
+    .get();
+  return stored === spaceText(space);
+}
+
+/** Drops the vectors of any other model: compared with this one's, they would give meaningless numbers. */
+export function adoptVectorSpace(space: VectorSpace): void {
+  if (holdsVectorSpace(space)) return;
   const { connection } = dbService;
   dbService.transaction(() => {
+    connection.prepare("DELETE FROM vec_risk_embeddings").run();
+    connection.prepare("UPDATE risk_entries SET embedding_status = 'pending'").run();
+    connection
+      .prepare("INSERT OR REPLACE INTO risk_library_meta (key, value) VALUES ('vector_space', ?)")
+      .run(spaceText(space));
+  });
+}
+
+function spaceText({ specVersion, modelIdentity }: VectorSpace): string {
+  return JSON.stringify([specVersion, modelIdentity]);
+}
+
+/**
+ * A change of the library, since stored all-clears were made without this vector. An entry that was deleted
+ * while its vector was computed gets none.
+ */
+export function putEmbedding(id: number, vector: Float32Array, space: VectorSpace): void {
+  const { connection } = dbService;
+  changeLibrary(() => {
+    adoptVectorSpace(space);
     const { changes } = connection
       .prepare("UPDATE risk_entries SET embedding_status = 'ok' WHERE id = ?")
       .run(id);

@@ -3,7 +3,7 @@
 import { copyFile } from "node:fs/promises";
 import { isAbsolute, parse, relative, resolve } from "node:path";
 import { createFileAtomically, pathExists } from "@main/lib/files";
-import { embeddingService } from "@main/services/embedding";
+import { embeddingService, type VectorSpace } from "@main/services/embedding";
 import { computePHash, phashToHex } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
@@ -81,10 +81,21 @@ export function phashHexOf(path: string, onFailure?: (error: unknown) => void): 
 /** Answers whether the entry got its vector. Without one it still matches by its two hashes. */
 export async function embedEntry(id: number, imagePath: string, warning: string): Promise<boolean> {
   try {
-    riskStore.putEmbedding(id, await embeddingService.embedFile(imagePath));
+    const { vector, space } = await embedWithSpace(imagePath);
+    riskStore.putEmbedding(id, vector, space);
     return true;
   } catch (error) {
     logWarn("MAIN", `${warning}：${errorMessage(error)}`);
     return false;
   }
+}
+
+/** The user may choose another model at any moment, so a vector comes with the name of its own. */
+export async function embedWithSpace(path: string): Promise<{ vector: Float32Array; space: VectorSpace }> {
+  const {
+    vectors: [vector],
+    ...space
+  } = await embeddingService.embedFilesWithVersion([path]);
+  if (!vector) throw new Error("模型没有返回这张图片的向量");
+  return { vector, space };
 }

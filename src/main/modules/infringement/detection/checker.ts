@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
+import type { VectorSpace } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
@@ -14,7 +15,7 @@ import {
   storedCloudEvidence,
 } from "./cloud-evidence";
 import { LocalMatcher } from "./local-match";
-import { conclusionOf, coverageOf, hasHighLocal } from "./rules";
+import { conclusionOf, coverageOf, hasHighLocal, isLocalSignal } from "./rules";
 
 type Stored = CachedInfringementResult | null;
 type LocalEvidence = Pick<CachedInfringementResult, "findings" | "signals" | "phash" | "riskRevision">;
@@ -39,10 +40,11 @@ export class Checker {
   constructor(
     private readonly params: InfringementParams,
     private readonly cloud: Moderation | null,
+    vectorSpace: VectorSpace | null,
   ) {
     const thresholds = INFRINGEMENT_PRESETS[params.preset ?? "standard"] ?? INFRINGEMENT_MATCH;
     this.isStandard = thresholds === INFRINGEMENT_MATCH;
-    this.matcher = params.local && this.localEntries > 0 ? new LocalMatcher(thresholds) : null;
+    this.matcher = params.local && this.localEntries > 0 ? new LocalMatcher(thresholds, vectorSpace) : null;
   }
 
   get isLocallyCovered(): boolean {
@@ -67,7 +69,9 @@ export class Checker {
 
     const findings = [...local.findings, ...cloud.findings];
     const signals = [...local.signals, ...cloud.signals];
-    const coverage = coverageOf(this.isLocallyCovered, cloud.isCovered);
+    // Of a file that cannot be decoded only the bytes were compared, which can condemn it but not clear it.
+    const wasCompared = this.isLocallyCovered && (local.phash !== null || local.findings.length > 0);
+    const coverage = coverageOf(wasCompared, cloud.isCovered);
     const conclusion = conclusionOf(coverage, findings);
     const result = { sha256, phash: local.phash, conclusion, coverage, findings, signals };
     riskStore.saveResult({
@@ -93,11 +97,11 @@ export class Checker {
       return { ...kept, signals, phash: kept.phash ?? (await phashHexOf(path)) };
     }
 
-    const { findings, phash, isComplete } = await this.matcher.matchLocal(path, sha256);
+    const { findings, phash, failure, isComplete } = await this.matcher.matchLocal(path, sha256);
     this.hitEntryIds.push(...[...findings, ...signals].flatMap(({ entryId }) => entryId ?? []));
     return {
       findings,
-      signals,
+      signals: failure ? [failure, ...signals] : signals,
       phash,
       riskRevision: this.isStandard && isComplete ? this.revision : NO_REVISION,
     };
@@ -125,7 +129,7 @@ export class Checker {
 function storedLocalEvidence(stored: Stored): LocalEvidence {
   return {
     findings: stored?.findings.filter(({ source }) => source !== "cloud") ?? [],
-    signals: stored?.signals.filter(({ type }) => type === "keyword") ?? [],
+    signals: stored?.signals.filter(isLocalSignal) ?? [],
     phash: stored?.phash ?? null,
     riskRevision: stored?.riskRevision ?? NO_REVISION,
   };

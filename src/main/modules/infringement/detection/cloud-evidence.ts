@@ -8,9 +8,8 @@ import {
   PartialModerationError,
 } from "@main/services/green";
 import { errorMessage } from "@shared/errors";
-import type { InfringementSignal } from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
-import { missingServices } from "./rules";
+import { failureNote, isLocalSignal, missingServices } from "./rules";
 
 export interface CloudEvidence extends Pick<CachedInfringementResult, "findings" | "signals" | "cloudRaw"> {
   isCovered: boolean;
@@ -29,7 +28,7 @@ export function storedCloudEvidence(stored: CachedInfringementResult | null): Cl
   const cloudRaw = stored?.cloudRaw ?? null;
   return {
     findings: stored?.findings.filter(({ source }) => source === "cloud") ?? [],
-    signals: stored?.signals.filter(({ type }) => type === "meta") ?? [],
+    signals: stored?.signals.filter((signal) => !isLocalSignal(signal)) ?? [],
     cloudRaw,
     isCovered: Object.keys(cloudRaw ?? {}).length > 0,
     wasCalled: false,
@@ -55,7 +54,7 @@ export async function completeCloudEvidence(
     };
   } catch (error) {
     const kept = error instanceof PartialModerationError ? withAnswers(evidence, error.answered) : evidence;
-    return { ...kept, signals: [...kept.signals, failureNote(error)] };
+    return { ...kept, signals: [...kept.signals, failureNote(FAILURE_LABEL, errorMessage(error))] };
   }
 }
 
@@ -74,9 +73,4 @@ function withAnswers(evidence: CloudEvidence, result: CloudModerationResult): Cl
     signals: [...otherSignals, ...signals],
     cloudRaw: { ...evidence.cloudRaw, ...result.raw },
   };
-}
-
-function failureNote(error: unknown): InfringementSignal {
-  const noEntry = { entryId: null, entryTitle: null, entryImage: null };
-  return { type: "meta", label: FAILURE_LABEL, category: "other", ...noEntry, detail: errorMessage(error) };
 }

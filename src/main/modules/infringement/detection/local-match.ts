@@ -1,18 +1,23 @@
 // Compares one design with the risk library: by content, by composition, by look, and by file name.
 
-import { embeddingService } from "@main/services/embedding";
+import { isSameSpace, type VectorSpace } from "@main/services/embedding";
 import { computePHash, hammingDistance, phashSimilarity, phashToHex } from "@main/services/hash";
 import type { InfringementMatchThresholds } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
 import type { RiskMatchEntry, RiskVectorHit } from "../match-repo";
+import { embedWithSpace } from "../risk-images";
 import { riskStore } from "../risk-store";
 import { capLevelByEntryVerdict, effectiveVerdict } from "../rules";
+import { localFailureNote } from "./rules";
 
 export interface LocalMatch {
   findings: InfringementFinding[];
   /** Null for a file that cannot be decoded. */
   phash: string | null;
-  /** False when a kind of evidence was lost to a failure, which may not happen again. */
+  /** Says which kind of evidence was lost to a failure. */
+  failure: InfringementSignal | null;
+  /** False when the next check may find more: after a failure, or when the model is back. */
   isComplete: boolean;
 }
 
@@ -30,23 +35,29 @@ export class LocalMatcher {
   private readonly index = riskStore.loadMatchIndex();
   private readonly entryById = new Map(this.index.map((entry) => [entry.id, entry]));
   /** With no vector in the library, embedding a design would cost time, or money, for nothing. */
-  private readonly usesVectors = embeddingService.getCapability().available && riskStore.hasEmbeddings();
+  private readonly hasVectors = riskStore.hasEmbeddings();
 
-  constructor(private readonly thresholds: InfringementMatchThresholds) {}
+  /** `space` is that of the loaded model and of the library's vectors; null without a model. */
+  constructor(
+    private readonly thresholds: InfringementMatchThresholds,
+    private readonly space: VectorSpace | null,
+  ) {}
 
   async matchLocal(path: string, sha256: string): Promise<LocalMatch> {
-    const [phash, neighbours] = await Promise.all([
-      computePHash(path).catch(() => null),
-      this.findNeighbours(path).catch(() => null),
-    ]);
+    const [hashing, search] = await Promise.allSettled([computePHash(path), this.findNeighbours(path)]);
+    const phash = hashing.status === "fulfilled" ? hashing.value : null;
+    const neighbours = search.status === "fulfilled" ? search.value : [];
+
+    let failure: InfringementSignal | null = null;
+    if (phash === null) failure = localFailureNote("图片无法解码，文件可能已损坏");
+    else if (search.status === "rejected")
+      failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
+
     return {
-      findings: [
-        ...this.matchContent(sha256),
-        ...this.matchPHash(phash),
-        ...this.matchVector(neighbours ?? []),
-      ],
+      findings: [...this.matchContent(sha256), ...this.matchPHash(phash), ...this.matchVector(neighbours)],
       phash: phash === null ? null : phashToHex(phash),
-      isComplete: phash !== null && neighbours !== null,
+      failure,
+      isComplete: !failure && (this.space !== null || !this.hasVectors),
     };
   }
 
@@ -64,8 +75,11 @@ export class LocalMatcher {
   }
 
   private async findNeighbours(path: string): Promise<RiskVectorHit[]> {
-    if (!this.usesVectors) return [];
-    return riskStore.searchVector(await embeddingService.embedFile(path), this.thresholds.topK);
+    if (!this.space || !this.hasVectors) return [];
+    const { vector, space } = await embedWithSpace(path);
+    if (!isSameSpace(space, this.space) || !riskStore.holdsVectorSpace(space))
+      throw new Error("检测期间更换了模型，请重新检测");
+    return riskStore.searchVector(vector, this.thresholds.topK);
   }
 
   private matchContent(sha256: string): InfringementFinding[] {

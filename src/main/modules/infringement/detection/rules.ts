@@ -1,4 +1,9 @@
-import type { InfringementConclusion, InfringementCoverage, InfringementFinding } from "@shared/types";
+import type {
+  InfringementConclusion,
+  InfringementCoverage,
+  InfringementFinding,
+  InfringementSignal,
+} from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
 
 export function coverageOf(isLocallyCovered: boolean, isCloudCovered: boolean): InfringementCoverage {
@@ -30,4 +35,28 @@ export function missingServices(
   cloudRaw: CachedInfringementResult["cloudRaw"],
 ): string[] {
   return services.filter((service) => !Object.hasOwn(cloudRaw ?? {}, service));
+}
+
+const LOCAL_FAILURE_LABEL = "本地比对未完成";
+
+/** A signal keeps the design out of the group that is ready to be listed. */
+export function failureNote(label: string, detail: string): InfringementSignal {
+  return {
+    type: "meta",
+    label,
+    category: "other",
+    entryId: null,
+    entryTitle: null,
+    entryImage: null,
+    detail,
+  };
+}
+
+export function localFailureNote(detail: string): InfringementSignal {
+  return failureNote(LOCAL_FAILURE_LABEL, detail);
+}
+
+/** Every other signal belongs to the cloud's half of a result. */
+export function isLocalSignal({ type, label }: InfringementSignal): boolean {
+  return type === "keyword" || label === LOCAL_FAILURE_LABEL;
 }

@@ -1,12 +1,14 @@
-import { copyFileSync } from "node:fs";
+import { copyFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { ADVERTISING, AIGC, type ModerationCloud } from "@kit/moderation-cloud";
+import { imageTower } from "@kit/onnx";
 import { addViolation, check, riskEntries, useModerationCloud, useRiskLibrary } from "@kit/risk";
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { embeddingService } from "@main/services/embedding";
 import { computePHash, phashToHex } from "@main/services/hash";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import sharp from "sharp";
@@ -91,6 +93,20 @@ describe("against the risk library", () => {
     expect(await riskEntries()).toMatchObject([{ hitCount: 5 }]);
   });
 
+  it("does not clear a file that cannot be decoded, but knows it by its bytes", async () => {
+    await addViolation(other);
+    writeFileSync(design, "no picture");
+    await checkDesign();
+    expect(await checkDesign()).toMatchObject({
+      conclusion: "not_checked",
+      coverage: "none",
+      signals: [{ label: "本地比对未完成" }],
+    });
+
+    await addViolation(design);
+    expect(await checkDesign()).toMatchObject({ conclusion: "high", coverage: "local_only" });
+  });
+
   it("compares again when the library has changed, and caps a demoted entry", async () => {
     const { id } = await addViolation(design);
     await checkDesign();
@@ -170,6 +186,54 @@ describe("against the risk library", () => {
     expect(await request("infringement:history", {})).toMatchObject([{ conclusion: "high" }]);
     expect(await request("infringement:batches", {})).toEqual([]);
     expect(await riskEntries()).toMatchObject([{ hitCount: 0 }]);
+  });
+});
+
+describe("by look", () => {
+  const checkByLook = async () => {
+    const { items, entriesWithoutVector } = await check([design]);
+    return { isFound: items[0]!.findings.some(({ source }) => source === "vector"), entriesWithoutVector };
+  };
+
+  it("fills in the vectors once a model is installed, and says which entries have none", async () => {
+    await addViolation(design);
+    rmSync((await addViolation(other)).imagePath!);
+    expect(await checkByLook()).toEqual({ isFound: false, entriesWithoutVector: 2 });
+
+    await useTinyModel();
+
+    expect(await checkByLook()).toEqual({ isFound: true, entriesWithoutVector: 1 });
+  });
+
+  it.each([false, true])(
+    "never compares with another model's vectors (an entry is added first: %s)",
+    async (addsEntry) => {
+      await useTinyModel();
+      const { id } = await addViolation(design);
+      // The stand-ins all see alike, so the first one's view of the entry is made a different one.
+      riskStore.putEmbedding(
+        id,
+        await embeddingService.embedFile(other),
+        (await embeddingService.loadedSpace())!,
+      );
+      expect(await checkByLook()).toMatchObject({ isFound: false });
+
+      await useTinyModel({ vision: imageTower("another") });
+      if (addsEntry) await addViolation(other);
+
+      expect(await checkByLook()).toEqual({ isFound: true, entriesWithoutVector: 0 });
+    },
+  );
+
+  it("does not reuse a result that was made while the model was away", async () => {
+    await useTinyModel();
+    await addViolation(design);
+    await embeddingService.dispose();
+    expect(await checkByLook()).toEqual({ isFound: false, entriesWithoutVector: 1 });
+
+    await embeddingService.reload();
+
+    expect(await checkByLook()).toEqual({ isFound: true, entriesWithoutVector: 0 });
   });
 });
 

@@ -12,6 +12,7 @@ import type {
 import { riskStore } from "../risk-store";
 import { Checker } from "./checker";
 import type { Moderation } from "./cloud-evidence";
+import { updateLibraryVectors } from "./library-vectors";
 import { coverageOf, includesCloud } from "./rules";
 
 const WORKERS = 3;
@@ -30,7 +31,9 @@ export class InfringementTask implements Task<InfringementSummary> {
     const cloud = usesCloud ? openCloud(this.params.cloudServices) : null;
 
     const scannedAt = new Date().toISOString();
-    const checker = new Checker(this.params, cloud);
+    const vectorSpace = local ? await updateLibraryVectors(ctx) : null;
+    const checker = new Checker(this.params, cloud, vectorSpace);
+    const entriesWithoutVector = local ? countEntriesWithoutVector(vectorSpace !== null) : 0;
     const { items, failed } = await checkAll(checker, paths, ctx);
 
     const isCloudCovered = items.some(({ coverage }) => includesCloud(coverage));
@@ -41,6 +44,7 @@ export class InfringementTask implements Task<InfringementSummary> {
       failed,
       coverage: coverageOf(checker.isLocallyCovered, isCloudCovered),
       localEntries: checker.localEntries,
+      entriesWithoutVector,
       cloudServicesCalled: cloud?.services ?? [],
       riskLibraryRevision: checker.revision,
       items,
@@ -64,6 +68,12 @@ function openCloud(chosenServices: string[]): Moderation {
   const services = chosenServices.length > 0 ? chosenServices : config.services;
   if (services.length === 0) throw new AppError("E_PARAM", "请至少勾选一个云端审核服务");
   return { client: new AliyunGreenClient(config, fetch), services };
+}
+
+/** Without a model the stored vectors are of no use either. */
+function countEntriesWithoutVector(hasModel: boolean): number {
+  if (hasModel) return riskStore.listEntriesWithoutVector().length;
+  return riskStore.loadMatchIndex().filter(({ imagePath }) => imagePath).length;
 }
 
 async function checkAll(checker: Checker, paths: string[], ctx: TaskContext) {

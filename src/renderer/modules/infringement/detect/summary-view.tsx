@@ -4,6 +4,7 @@ import { useEffect, useRef } from "react";
 import { ConclusionChip, CoverageChip, ExportGroupChip } from "../results/chips";
 import { FailureList } from "../results/failure-list";
 import { byExportGroup, CONCLUSION_ORDER, countOf, EXPORT_GROUP_ORDER } from "../results/rules";
+import { VectorGapNotice } from "../results/vector-gap-notice";
 
 export function SummaryView({ summary, onOpen }: { summary: InfringementSummary; onOpen: () => void }) {
   const { total, coverage, cloudCalled, cacheHits, localEntries, failed } = summary;
@@ -39,6 +40,7 @@ export function SummaryView({ summary, onOpen }: { summary: InfringementSummary;
           本次没有可用的比对来源：风险库为空且未开启云端。结论为「未检测」，不代表图片安全。
         </Notice>
       )}
+      <VectorGapNotice count={summary.entriesWithoutVector} />
       <FailureList failed={failed} />
     </section>
   );

@@ -19,6 +19,7 @@ import { TableView } from "./table-view";
 import { useQueue } from "./use-queue";
 import { type ResultList, useResultList } from "./use-result-list";
 import { type Selection, useSelection } from "./use-selection";
+import { VectorGapNotice } from "./vector-gap-notice";
 
 const VIEWS = [
   { value: "group", label: "按原因分组" },
@@ -84,6 +85,7 @@ export function ResultsFullscreen({ summary, actions, onClose }: ResultsFullscre
           </div>
         </div>
         <FilterBar list={list} />
+        <VectorGapNotice count={summary.entriesWithoutVector} />
         {summary.notChecked > 0 && (
           <Notice tone="warning">{`有 ${summary.notChecked} 张图片未能比对，结论为「未检测」，不代表图片安全。`}</Notice>
         )}

@@ -1,0 +1,31 @@
+import { pathExists } from "@main/lib/files";
+import { embeddingService, type VectorSpace } from "@main/services/embedding";
+import { runWorkerPool, type TaskContext } from "@main/services/task";
+import { embedEntry } from "../risk-images";
+import { riskStore } from "../risk-store";
+
+const WORKERS = 2;
+
+/**
+ * Gives the risk library the vectors of the loaded model, which may have been installed or changed since the
+ * entries were made. Answers the model's space, or null without a model.
+ */
+export async function updateLibraryVectors(ctx: TaskContext): Promise<VectorSpace | null> {
+  const space = await embeddingService.loadedSpace();
+  if (!space) return null;
+  riskStore.adoptVectorSpace(space);
+
+  const pending = riskStore.listEntriesWithoutVector();
+  let isModelBroken = false;
+  await runWorkerPool(WORKERS, pending, async ({ id, imagePath }, index) => {
+    ctx.throwIfCancelled();
+    if (isModelBroken || !(await pathExists(imagePath))) return;
+    ctx.progress(index, pending.length, `更新风险库向量 ${index + 1}/${pending.length}`);
+    if (await embedEntry(id, imagePath, `[infringement] 条目 ${id} 向量待补`)) return;
+    // A cloud model that does not answer would otherwise be waited for once per entry.
+    await embeddingService.assertModelWorks().catch(() => {
+      isModelBroken = true;
+    });
+  });
+  return space;
+}
