@@ -121,7 +121,7 @@ it.each<[string, string, unknown, number, string]>([
 });
 
 it("sends every snapshot table, parents first, and no other", async () => {
-  const { ask } = await serve({ exportDbSnapshot: async () => ({ settings: [{}], images: [{ id: 1 }] }) });
+  const { ask } = await serve({ exportDbSnapshot: (use) => use({ settings: [{}], images: [{ id: 1 }] }) });
 
   const [, snapshot] = await ask("/api/v1/snapshot/db");
 

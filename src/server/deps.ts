@@ -1,4 +1,4 @@
-import type { DbSnapshotTable } from "@shared/api";
+import type { SnapshotRows } from "@shared/api";
 import type { IpcChannel } from "@shared/ipc";
 import type { StagedFile } from "@shared/types";
 
@@ -24,7 +24,8 @@ export interface ServerAppDeps {
     allowedExtensions?: readonly string[],
   ): Promise<{ path: string; sizeBytes: number }>;
   listStageFiles(stageDir: string): Promise<StagedFile[]>;
-  exportDbSnapshot(): Promise<Partial<Record<string, DbSnapshotTable["rows"]>>>;
+  /** The rows can be read only until `use` has ended. */
+  exportDbSnapshot<T>(use: (tables: SnapshotRows) => Promise<T>): Promise<T>;
   getDataGeneration(): number;
   /** The order stays the same while no vector is written. */
   exportVectorPage(

@@ -53,7 +53,7 @@ export function backupFiles(userDataDir = testShell().info.userDataDir): string[
 export function hostLibrary(storeName: string, vectorIds = [1, 9], vec = randomVector(99)) {
   const items = vectorIds.map((imageId) => ({ imageId, embedding: Buffer.from(vec.buffer) }));
   return {
-    exportDbSnapshot: async () => ({ stores: [{ id: 1, name: storeName, code: "H" }] }),
+    exportDbSnapshot: (use) => use({ stores: [{ id: 1, name: storeName, code: "H" }] }),
     exportVectorPage: (offset, limit) => ({
       items: items.slice(offset, offset + limit),
       total: items.length,

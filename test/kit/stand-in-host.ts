@@ -21,7 +21,7 @@ export async function serveStandIn(
       sizeBytes: length,
     }),
     listStageFiles: async () => [],
-    exportDbSnapshot: async () => ({}),
+    exportDbSnapshot: (use) => use({}),
     getDataGeneration: () => 0,
     exportVectorPage: () => ({ items: [], total: 0 }),
     ...given,

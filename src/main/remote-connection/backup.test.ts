@@ -14,6 +14,7 @@ import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { getLibraryGeneration } from "@main/services/library-generation";
 import { taskManager } from "@main/services/task";
+import type { ServerAppDeps } from "@server/index";
 import { SNAPSHOT_TABLE_NAMES } from "@shared/api";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { initRemoteConnection, recallHostCopy } from "./index";
@@ -78,7 +79,9 @@ it("holds the host's copy while connected, and the own library, exactly as it wa
 });
 
 describe("a connect that fails", () => {
-  const foreignTable = { exportDbSnapshot: async () => ({ stores: [{ id: 1, evil: 1 }] }) };
+  const foreignTable: Partial<ServerAppDeps> = {
+    exportDbSnapshot: (use) => use({ stores: [{ id: 1, evil: 1 }] }),
+  };
 
   it.each<[string, string, () => unknown]>([
     ["a full disk", "E_REMOTE_BACKUP_FAILED", fillDiskDuringNextWrite],
@@ -144,9 +147,9 @@ it("lets nothing be written between the backup and the overwrite", async () => {
 it("drops a pull that is under way when the partner leaves", async () => {
   await connect();
   const [pulling, goOn] = [gate(), gate()];
-  host.deps.exportDbSnapshot = () => {
+  host.deps.exportDbSnapshot = (use) => {
     pulling.open();
-    return goOn.opened.then(hostLibrary("迟到").exportDbSnapshot);
+    return goOn.opened.then(() => hostLibrary("迟到").exportDbSnapshot(use));
   };
   const pulls = [request("remote:refresh-snapshot"), request("remote:reconnect")];
   await pulling.opened;

@@ -97,9 +97,10 @@ it("answers all refreshes asked for during a pull with one more, which sees what
   await request("remote:connect", address);
   const [pulling, goOn] = [gate(), gate()];
   let pulls = 0;
-  deps.exportDbSnapshot = () => {
+  deps.exportDbSnapshot = (use) => {
     pulling.open();
-    return goOn.opened.then(hostLibrary(`第 ${++pulls} 次`).exportDbSnapshot);
+    const { exportDbSnapshot } = hostLibrary(`第 ${++pulls} 次`);
+    return goOn.opened.then(() => exportDbSnapshot(use));
   };
 
   const first = request("remote:refresh-snapshot");

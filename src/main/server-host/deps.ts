@@ -29,7 +29,7 @@ export function serverAppDeps(): ServerAppDeps {
     invokeHandlers: withLanPathGuard(invokeHandlers()),
     writeStageFile,
     listStageFiles,
-    exportDbSnapshot: () => ofOwnLibrary(() => dbService.exportSnapshot()),
+    exportDbSnapshot: (use) => ofOwnLibrary(() => dbService.readSnapshot(use)),
     getDataGeneration: getLibraryGeneration,
     exportVectorPage: (offset, limit) =>
       ofOwnLibrary(() => ({ items: vectorStore.exportPage(offset, limit), total: vectorStore.count() })),

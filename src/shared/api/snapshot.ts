@@ -17,16 +17,21 @@ export const SNAPSHOT_TABLE_NAMES = [
 
 export type SnapshotTableName = (typeof SNAPSHOT_TABLE_NAMES)[number];
 
-export interface DbSnapshotTable {
+type Row = Record<string, unknown>;
+
+export interface DbSnapshotTable<Rows = Row[]> {
   table: string;
-  rows: Record<string, unknown>[];
+  rows: Rows;
 }
 
+/** By table. The rows may come from the database only as they are read. */
+export type SnapshotRows = Partial<Record<string, Iterable<Row>>>;
+
 /** A partner inserts the tables in the order of the keys. */
-export type DbSnapshot = Record<SnapshotTableName, DbSnapshotTable>;
+export type DbSnapshot = Record<SnapshotTableName, DbSnapshotTable<Iterable<Row>>>;
 
 /** A table that the export lacks is still sent, empty, so that the partner drops its stale rows. */
-export function buildDbSnapshot(exported: Partial<Record<string, DbSnapshotTable["rows"]>>): DbSnapshot {
+export function buildDbSnapshot(exported: SnapshotRows): DbSnapshot {
   const entries = SNAPSHOT_TABLE_NAMES.map((table) => [table, { table, rows: exported[table] ?? [] }]);
   return Object.fromEntries(entries);
 }

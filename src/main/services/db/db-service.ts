@@ -1,11 +1,13 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import type { SnapshotRows } from "@shared/api";
 import { AppError } from "@shared/errors";
 import type Database from "better-sqlite3";
 import { Connection } from "./connection";
 import { openDatabase } from "./open-database";
 import {
   assertRestorable,
+  collectSnapshotRows,
   deleteSnapshotRows,
   findSnapshotChanges,
   insertSnapshotRows,
@@ -73,7 +75,12 @@ export class DbService {
 
   /** The snapshot tables as they are at the call, however long the reading takes and whatever is written. */
   exportSnapshot(): Promise<SnapshotExport> {
-    return readSnapshotRows(this.requireOpen().database.name);
+    return this.readSnapshot(collectSnapshotRows);
+  }
+
+  /** `exportSnapshot` without keeping the rows: `use` reads them as it goes, and is done with them when it ends. */
+  readSnapshot<T>(use: (tables: SnapshotRows) => Promise<T>): Promise<T> {
+    return readSnapshotRows(this.requireOpen().database.name, use);
   }
 
   /** Fails unless `replaceSnapshotData` could put this export of the tables back after a trip through JSON. */

@@ -1,7 +1,12 @@
 // The SQL behind the database service's snapshot operations. The service frames the transactions.
 
 import { collectInSlices, forEachInSlices } from "@main/lib/time-slice";
-import { type DbSnapshotTable, SNAPSHOT_TABLE_NAMES, type SnapshotTableName } from "@shared/api";
+import {
+  type DbSnapshotTable,
+  SNAPSHOT_TABLE_NAMES,
+  type SnapshotRows,
+  type SnapshotTableName,
+} from "@shared/api";
 import Database from "better-sqlite3";
 import type { Connection } from "./connection";
 import { validateSnapshotFilePaths, validateSnapshotTables } from "./snapshot-guard";
@@ -23,19 +28,26 @@ type Row = DbSnapshotTable["rows"][number];
 const PAGE_SIZE = 1000;
 
 /** A connection of its own keeps one state of the tables in view while the application's goes on writing. */
-export async function readSnapshotRows(databasePath: string): Promise<SnapshotExport> {
+export async function readSnapshotRows<T>(
+  databasePath: string,
+  use: (tables: SnapshotRows) => Promise<T>,
+): Promise<T> {
   const reader = new Database(databasePath, { readonly: true });
   try {
     reader.exec("BEGIN");
-    const entries = [];
-    for (const table of SNAPSHOT_TABLE_NAMES) {
-      const rows = reader.prepare<[], Row>(`SELECT * FROM ${table}`).iterate();
-      entries.push([table, await collectInSlices(rows)]);
-    }
-    return Object.fromEntries(entries);
+    const rowsOf = function* (table: string) {
+      yield* reader.prepare<[], Row>(`SELECT * FROM ${table}`).iterate();
+    };
+    return await use(Object.fromEntries(SNAPSHOT_TABLE_NAMES.map((table) => [table, rowsOf(table)])));
   } finally {
     reader.close();
   }
+}
+
+export async function collectSnapshotRows(tables: SnapshotRows): Promise<SnapshotExport> {
+  const entries = [];
+  for (const table of SNAPSHOT_TABLE_NAMES) entries.push([table, await collectInSlices(tables[table] ?? [])]);
+  return Object.fromEntries(entries);
 }
 
 export async function assertRestorable(
