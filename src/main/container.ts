@@ -17,6 +17,7 @@ import { purgeRemoveBgLeftovers, registerRemoveBgIpc } from "./modules/removebg"
 import { registerSegmentIpc } from "./modules/segment";
 import { registerSuperResIpc } from "./modules/superres";
 import { registerTrashIpc } from "./modules/trash";
+import { registerWorkflowIpc, workflowEngine } from "./modules/workflow";
 import {
   initRemoteConnection,
   recallHostCopy,
@@ -60,6 +61,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerCompressIpc,
   registerRemoveBgIpc,
   registerSegmentIpc,
+  registerWorkflowIpc,
   registerRemoteIpc,
   registerLoggerIpc,
   registerUpdaterIpc,
@@ -77,12 +79,14 @@ const START_UP: Step[] = [
   loadModels,
   registerChannels,
   markInterruptedTasks,
+  () => workflowEngine.recoverUnfinishedRuns(),
   applyServerModeSettings,
   initRemoteConnection,
 ];
 
 /** The lane is drained before the models and the database go, because a running task uses them. */
 const SHUTDOWN: Step[] = [
+  () => workflowEngine.stop(),
   stopRemoteHealthCheck,
   stopTempSweeper,
   stopServer,

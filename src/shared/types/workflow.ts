@@ -1,6 +1,7 @@
 // A workflow is a linear chain of steps ("nodes"), each reading the output folder of the one before.
 
-import type { DatabaseTime, IsoTime } from "./common";
+import type { DatabaseTime, IsoTime, OutputFormat, PixelSize } from "./common";
+import type { ConvertCompressOptions, ConvertSuperResOptions } from "./convert";
 import type { RiskPreset } from "./risk";
 
 export type WorkflowModuleId =
@@ -58,6 +59,21 @@ export type InfringementPolicy =
   /** Waits when any image is not "ready"; passes only the "ready" ones on. */
   | "review-only";
 
+export interface ConvertNodeConfig {
+  /** Wins over the size preset of `storeId` and `categoryId`. */
+  customTarget?: PixelSize;
+  storeId?: number;
+  categoryId?: number;
+  /** Default "png". */
+  format?: OutputFormat;
+  /** 1 to 100, default 90. */
+  jpgQuality?: number;
+  /** Default "{name}". */
+  filenameTemplate?: string;
+  superRes?: ConvertSuperResOptions;
+  compress?: ConvertCompressOptions;
+}
+
 /** A "waiting" run needs a decision and survives a restart; a "running" one is failed by it. */
 export type WorkflowRunStatus = "running" | "waiting" | "done" | "failed" | "cancelled";
 
@@ -90,6 +106,14 @@ export interface WorkflowNodeRunState {
   /** One short line for the run view. */
   stats?: string;
   error?: string;
+  /** Of a step that has waited. */
+  waitHandle?: NodeWaitHandle;
+}
+
+/** Ties a review to the step's own check, whichever checks end while it waits. */
+export interface NodeWaitHandle {
+  /** The `batchId` of an infringement check, the `scannedAt` of a duplicate check. */
+  resultId: string;
 }
 
 export interface WorkflowRunStartParams {

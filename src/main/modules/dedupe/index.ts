@@ -3,4 +3,4 @@
 
 export { registerDedupeIpc } from "./ipc";
 export { dedupeService } from "./service";
-export { DedupeTask, submitDedupeTask } from "./task";
+export { submitDedupeTask } from "./task";

@@ -12,8 +12,9 @@ import { TaskCancelledError } from "@main/services/task";
 import type { DedupeParams, DedupeResultV2 } from "@shared/types";
 import { shell } from "@shell/index";
 import { beforeEach, describe, expect, it } from "vitest";
-import { DedupeTask, dedupeService } from "./index";
+import { dedupeService } from "./index";
 import { DedupeService } from "./service";
+import { DedupeTask } from "./task";
 
 let root: string;
 let folder: string;

@@ -89,7 +89,7 @@ export class DedupeService {
   }
 
   /** One reviewer's exclusions must never be applied to the batch of another, who ran later. */
-  private requireResult(scannedAt: string | undefined): DedupeResultV2 {
+  requireResult(scannedAt: string | undefined): DedupeResultV2 {
     const result = this.lastResultV2;
     if (!result || (scannedAt && scannedAt !== result.scannedAt)) {
       throw new Error("没有可导出的去重结果，请先运行去重");

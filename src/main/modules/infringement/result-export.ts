@@ -56,7 +56,7 @@ export async function copyUnique(source: string, folder: string, filename = base
   for (let number = 0; ; number++) {
     const target = join(folder, number === 0 ? `${name}${ext}` : `${name}(${number})${ext}`);
     try {
-      return await copyFile(source, target, constants.COPYFILE_EXCL);
+      return await copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
     } catch (error) {
       if (errorCode(error) !== "EEXIST") throw error;
     }

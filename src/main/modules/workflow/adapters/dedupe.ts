@@ -1,0 +1,51 @@
+import { stat } from "node:fs/promises";
+import { OutputFolder } from "@main/modules/batch";
+import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
+import { libraryService } from "@main/services/library";
+import { collectKeptFiles } from "@shared/dedupe";
+import type { DedupeExportParams, DedupeResultV2, ScannedFile } from "@shared/types";
+import type { NodeAdapter } from "./adapter";
+
+const NO_RESULT = "没有可导出的去重结果，请先运行去重";
+
+export const dedupeAdapter: NodeAdapter = {
+  async run({ inputDir }) {
+    const { scannedAt } = await submitDedupeTask({ folder: inputDir, mode: "self" }).promise;
+    return { resultId: scannedAt };
+  },
+
+  /**
+   * The service holds one result for everybody. The review may have replaced the node's own by comparing
+   * copies of the kept images with the archive, and any other check may have replaced it too.
+   */
+  async finalize({ inputDir, outputDir, waitHandle }, decision) {
+    const { exclude = [], scannedAt }: Partial<DedupeExportParams> = decision ?? {};
+    const result = dedupeService.requireResult(scannedAt);
+    const { files } = await libraryService.scanImages(inputDir);
+    if (result.scannedAt !== waitHandle?.resultId && !coversEnough(result, files)) throw new Error(NO_RESULT);
+
+    const excluded = new Set(exclude);
+    const kept = (await matchCandidates(result, files)).filter(({ filename }) => !excluded.has(filename));
+    const folder = await OutputFolder.open(outputDir, []);
+    for (const { filename, path } of kept) await folder.copy(filename, path);
+    return `保留 ${kept.length} 张`;
+  },
+};
+
+/** Only the review's second step may leave images out. Another check of a part would lose the rest unseen. */
+function coversEnough({ mode, total }: DedupeResultV2, inputs: ScannedFile[]): boolean {
+  return mode === "gallery" ? total > 0 : total === inputs.length;
+}
+
+/** The node's own files that the result is about. One stranger, and it is the result of another batch. */
+async function matchCandidates(result: DedupeResultV2, inputs: ScannedFile[]): Promise<ScannedFile[]> {
+  const inputsByName = new Map(inputs.map((input) => [input.filename, input]));
+  const matched: ScannedFile[] = [];
+  for (const { file, path } of collectKeptFiles(result, [])) {
+    const input = inputsByName.get(file);
+    const candidate = await stat(path).catch(() => null);
+    if (!input || input.sizeBytes !== candidate?.size) throw new Error(NO_RESULT);
+    matched.push(input);
+  }
+  return matched;
+}

@@ -1,0 +1,2 @@
+export { workflowEngine } from "./engine";
+export { registerWorkflowIpc } from "./ipc";

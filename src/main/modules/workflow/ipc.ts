@@ -1,0 +1,33 @@
+import { ipcEvents, ipcHandle } from "@main/ipc";
+import { workflowStore } from "@main/services/workflow";
+import type { IpcArgs } from "@shared/ipc";
+import type { WorkflowDef } from "@shared/types";
+import { workflowEngine } from "./engine";
+import { assertFolderSafeNodes } from "./rules";
+
+export function registerWorkflowIpc(): void {
+  ipcHandle("workflow:list", () => workflowStore.listWorkflows());
+  ipcHandle("workflow:get", ({ id }) => workflowStore.getWorkflow(id));
+  ipcHandle("workflow:save", saveWorkflow);
+  ipcHandle("workflow:delete", ({ id }) => deleteWorkflow(id));
+
+  ipcHandle("workflow:run-start", (params) => workflowEngine.startRun(params));
+  ipcHandle("workflow:run-continue", (params) => workflowEngine.continueRun(params));
+  ipcHandle("workflow:run-skip", ({ runId, nodeId }) => workflowEngine.skipNode(runId, nodeId));
+  ipcHandle("workflow:run-cancel", ({ runId }) => workflowEngine.cancelRun(runId));
+  ipcHandle("workflow:run-retry", ({ runId, nodeId }) => workflowEngine.retryNode(runId, nodeId));
+  ipcHandle("workflow:run-status", ({ runId }) => workflowEngine.getRun(runId));
+  ipcHandle("workflow:run-list", ({ workflowId, limit }) => workflowEngine.listRuns(workflowId, limit));
+
+  workflowEngine.on("run-updated", (run) => ipcEvents.emit("workflow:run-updated", run));
+}
+
+function saveWorkflow({ id, name, nodes }: IpcArgs<"workflow:save">[0]): WorkflowDef {
+  assertFolderSafeNodes(nodes);
+  return id ? workflowStore.updateWorkflow(id, { name, nodes }) : workflowStore.createWorkflow(name, nodes);
+}
+
+function deleteWorkflow(id: string): void {
+  workflowStore.deleteWorkflow(id);
+  workflowStore.deleteRunsByWorkflow(id);
+}

@@ -1,0 +1,1 @@
+export { type RunPatch, workflowStore } from "./store";
