@@ -185,7 +185,10 @@ describe("for a waiting workflow", () => {
   function openForDecision(config: object) {
     window.location.hash = "/dedupe?runId=r1&nodeId=n1";
     return openPage({
-      "workflow:run-status": () => ({ workflowId: "w1" }),
+      "workflow:run-status": () => ({
+        workflowId: "w1",
+        nodeStates: [{ nodeId: "n1", waitHandle: { resultId: scannedAt } }],
+      }),
       "workflow:get": () => ({ nodes: [{ id: "n1", config }] }),
       "workflow:run-continue": () => {},
       "dedupe:result-v2": () => COPIES,

@@ -130,6 +130,7 @@ async function openResults(items: InfringementResultItem[], handlers: FakeHandle
     ...QUIET,
     "infringement:last-summary": summary,
     "infringement:batch": summary,
+    "workflow:run-status": () => null,
     ...handlers,
   });
   window.location.hash = DECISION;

@@ -66,6 +66,11 @@ export function useWizard() {
     if (isSubmitted) setSummary(null);
   }
 
+  /** A workflow's result lives in memory only, until the next check or the next start. */
+  function recheck(folder: string): Promise<boolean> {
+    return detection.start(async () => ({ folder, mode: "self" }), "自去重任务已提交");
+  }
+
   async function skipEmptyReview({ mode, groups }: DedupeResultV2): Promise<void> {
     if (mode === "self" && groups.length === 0 && workflow?.offersGallery !== false) await carry();
   }
@@ -112,6 +117,7 @@ export function useWizard() {
       const heldCategoryId = !storeId || storeId === held.storeId ? held.categoryId : null;
       return { storeId: storeId ?? held.storeId, categoryId: categoryId ?? heldCategoryId };
     });
+    if (!review().result) carried.drop();
     setSummary(null);
     setStep(reviewStepOf(review().result));
   }
@@ -134,6 +140,7 @@ export function useWizard() {
     setStep,
     selectStep,
     runSelf,
+    recheck,
     carry,
     runGallery,
     closeSummary,

@@ -7,31 +7,47 @@ import { usePending } from "@renderer/lib/requests/use-pending";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { DedupeNodeConfig } from "@shared/types";
-import { useEffect, useState } from "react";
+import { inputDirOf } from "@shared/workflow";
+import { useEffect, useRef, useState } from "react";
 import { review } from "../store/review-store";
 
 type NodeConfig = Partial<DedupeNodeConfig>;
+
+interface WaitingNode {
+  config: NodeConfig;
+  inputDir: string;
+  /** Of the node's own check. */
+  scannedAt?: string;
+}
 
 /** Null unless a waiting workflow has opened the page, to have the result of its own run reviewed. */
 export function useWorkflowDecision(onEntered: (config: NodeConfig) => void) {
   const context = useRunContext();
   // The address of another page may name a run and a node too.
   const { runId, nodeId } = (usePageVisible() && context) || {};
-  const [config, setConfig] = useState<NodeConfig>({});
+  const [node, setNode] = useState<WaitingNode | null>(null);
+  const lastEntered = useRef("");
   const latestOnEntered = useLatest(onEntered);
 
   useEffect(() => {
     if (!runId || !nodeId) return;
     let isCurrent = true;
     void attempt(async () => {
-      const loaded = await loadNodeConfig(runId, nodeId);
+      const loaded = await loadNode(runId, nodeId);
       const result = await invoke("dedupe:result-v2");
       if (!isCurrent) return;
-      // Whoever comes back to the same review finds the decisions made so far.
-      if (!result) review().clear();
-      else if (result.scannedAt !== review().result?.scannedAt) review().loadResult(result);
-      setConfig(loaded);
-      latestOnEntered.current(loaded);
+      const entered = `${runId} ${nodeId} ${loaded.scannedAt}`;
+      const isComingBack =
+        lastEntered.current === entered && result?.scannedAt === review().result?.scannedAt;
+      lastEntered.current = entered;
+      // Whoever comes back to the same review finds the decisions made so far. Any other result is of
+      // another batch, and the workflow would refuse what is decided on it.
+      if (!isComingBack) {
+        if (result && result.scannedAt === loaded.scannedAt) review().loadResult(result);
+        else review().clear();
+      }
+      setNode(loaded);
+      latestOnEntered.current(loaded.config);
     });
     return () => {
       isCurrent = false;
@@ -42,17 +58,24 @@ export function useWorkflowDecision(onEntered: (config: NodeConfig) => void) {
 
   if (!runId) return null;
   return {
-    offersGallery: config.galleryDedupe !== false,
+    /** Absent until the node is loaded. */
+    inputDir: node?.inputDir,
+    offersGallery: node?.config.galleryDedupe !== false,
     isFinishing: decision.isPending,
     finish: decision.start,
   };
 }
 
-async function loadNodeConfig(runId: string, nodeId: string): Promise<NodeConfig> {
+async function loadNode(runId: string, nodeId: string): Promise<WaitingNode> {
   const run = await invoke("workflow:run-status", { runId });
   if (!run) throw new Error("工作流运行不存在或已结束");
   const workflow = await invoke("workflow:get", { id: run.workflowId });
-  return workflow?.nodes.find(({ id }) => id === nodeId)?.config ?? {};
+  const position = run.nodeStates.findIndex((state) => state.nodeId === nodeId);
+  return {
+    config: workflow?.nodes.find(({ id }) => id === nodeId)?.config ?? {},
+    inputDir: inputDirOf(run, position),
+    scannedAt: run.nodeStates[position]?.waitHandle?.resultId,
+  };
 }
 
 async function submitDecision(runId: string, nodeId: string): Promise<void> {

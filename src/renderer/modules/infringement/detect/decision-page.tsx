@@ -10,10 +10,13 @@ import type { Results } from "./use-results";
 
 /** For a workflow that waits at its infringement step. The workflow reads the reviews itself. */
 export function DecisionPage({ runId, nodeId, results }: RunContext & { results: Results }) {
-  const { showLatest, setShowFull } = results;
+  const { showBatch, setShowFull } = results;
   // Until then the tab may hold an older batch, on which nobody should decide.
   const [isLoaded, setLoaded] = useState(false);
-  useEffect(() => void showLatest().then(setLoaded), [showLatest]);
+  useEffect(
+    () => void batchIdOf({ runId, nodeId }).then(showBatch).then(setLoaded),
+    [runId, nodeId, showBatch],
+  );
   const summary = isLoaded ? results.summary : null;
 
   const backToWorkflow = () => {
@@ -61,4 +64,10 @@ export function DecisionPage({ runId, nodeId, results }: RunContext & { results:
       )}
     </div>
   );
+}
+
+/** The step hands on the images of its own check, which need not be the latest one any more. */
+async function batchIdOf({ runId, nodeId }: RunContext): Promise<string | undefined> {
+  const run = await invoke("workflow:run-status", { runId }).catch(() => null);
+  return run?.nodeStates.find((state) => state.nodeId === nodeId)?.waitHandle?.resultId;
 }

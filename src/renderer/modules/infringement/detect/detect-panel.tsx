@@ -63,7 +63,7 @@ function CheckPage({ status, results }: { status: CheckStatus; results: Results 
 
   async function showOutcome(): Promise<void> {
     status.refresh();
-    results.setShowFull(await results.showLatest());
+    results.setShowFull(await results.showBatch());
     toastSuccess("侵权检测已完成");
   }
 

@@ -14,11 +14,11 @@ export function useResults(onEntriesAdded: () => void) {
   const [summary, setSummary] = useState<InfringementSummary | null>(null);
   const [showFull, setShowFull] = useState(false);
 
-  /** Answers whether there is one. */
-  const showLatest = useCallback(async () => {
-    const latest = await invoke("infringement:last-summary").catch(() => null);
-    if (latest) setSummary(latest);
-    return latest !== null;
+  /** The latest batch unless one is named. Answers whether there is one. */
+  const showBatch = useCallback(async (batchId?: string) => {
+    const batch = await fetchSummary(batchId);
+    if (batch) setSummary(batch);
+    return batch !== null;
   }, []);
 
   const openBatch = (batchId: string) =>
@@ -33,8 +33,7 @@ export function useResults(onEntriesAdded: () => void) {
   async function refreshSummary(): Promise<void> {
     if (!summary) return;
     const { batchId } = summary;
-    const request = batchId ? invoke("infringement:batch", { batchId }) : invoke("infringement:last-summary");
-    const fresh = await request.catch(() => null);
+    const fresh = await fetchSummary(batchId);
     setSummary((shown) => (fresh && shown?.batchId === batchId ? fresh : shown));
   }
 
@@ -75,5 +74,10 @@ export function useResults(onEntriesAdded: () => void) {
       }),
   };
 
-  return { summary, showFull, setShowFull, showLatest, openBatch, clear: () => setSummary(null), reviews };
+  return { summary, showFull, setShowFull, showBatch, openBatch, clear: () => setSummary(null), reviews };
+}
+
+function fetchSummary(batchId?: string): Promise<InfringementSummary | null> {
+  const request = batchId ? invoke("infringement:batch", { batchId }) : invoke("infringement:last-summary");
+  return request.catch(() => null);
 }

@@ -14,6 +14,7 @@ const HINT = [
 
 export function SelfStep({ wizard }: StepProps) {
   const { result, failures, workflow } = wizard;
+  if (!result && workflow?.inputDir) return <LostResult wizard={wizard} folder={workflow.inputDir} />;
   if (result?.mode !== "self") return <IntakeList wizard={wizard} />;
 
   return (
@@ -30,6 +31,17 @@ export function SelfStep({ wizard }: StepProps) {
         {workflow ? <DecisionButton wizard={wizard} /> : <ExportAtOnceButton wizard={wizard} />}
       </Exits>
     </>
+  );
+}
+
+function LostResult({ wizard, folder }: StepProps & { folder: string }) {
+  return (
+    <div className="m-auto flex flex-col items-center gap-4 p-6">
+      <p className="text-gray-400">本次去重的结果已被其他操作清除或替换，请重新去重</p>
+      <Button variant="primary" disabled={wizard.isBusy} onClick={() => wizard.recheck(folder)}>
+        {busyLabel(wizard) ?? "重新去重"}
+      </Button>
+    </div>
   );
 }
 
