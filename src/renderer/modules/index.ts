@@ -10,6 +10,7 @@ import { labelsModule } from "./labels";
 import { moduleRegistry } from "./registry";
 import { removeBgModule } from "./removebg";
 import { superResModule } from "./superres";
+import { workflowModule } from "./workflow";
 
 /**
  * The first is the page of an empty or unknown address, and inside a group the sidebar keeps this order.
@@ -27,6 +28,8 @@ const MODULES: AppModuleDefinition[] = [
   galleryModule,
   labelsModule,
   importModule,
+  // Not released yet: elsewhere its address shows the first page.
+  ...(import.meta.env.MODE === "development" ? [workflowModule] : []),
 ];
 
 for (const definition of MODULES) moduleRegistry.register(definition);

@@ -15,3 +15,17 @@ export function closedReason(id: ModuleId, status: RemoteStatus | null): string 
   if (!moduleRegistry.get(id)) return "暂未提供";
   return partnerRedirect(id, status) ? "请在主机上使用" : null;
 }
+
+/** Of a time that the database stamped in UTC; empty when it is none. */
+export function timeSince(utc: string, now = Date.now()): string {
+  const time = new Date(`${utc.replace(" ", "T")}Z`);
+  const minutes = Math.floor((now - time.getTime()) / 60_000);
+  const hours = Math.floor(minutes / 60);
+  const days = Math.floor(hours / 24);
+
+  if (Number.isNaN(minutes)) return "";
+  if (minutes < 1) return "刚刚";
+  if (hours < 1) return `${minutes} 分钟前`;
+  if (days < 1) return `${hours} 小时前`;
+  return days < 30 ? `${days} 天前` : time.toLocaleDateString("zh-CN");
+}

@@ -8,6 +8,10 @@ import { useEffect, useState, useSyncExternalStore } from "react";
 import { ContinueEntry } from "./module-links";
 import { cardOrder } from "./rules";
 import { TaskCard } from "./task-cards";
+import { WorkflowSection } from "./workflow-section";
+
+/** To be switched on together with the workflow page, to which the section leads. */
+const SHOW_WORKFLOW = false;
 
 export function WorkbenchPage() {
   const lastModule = useLastModule();
@@ -30,6 +34,7 @@ export function WorkbenchPage() {
           <TaskCard key={stage} stage={stage} />
         ))}
       </div>
+      {SHOW_WORKFLOW && <WorkflowSection />}
     </div>
   );
 }

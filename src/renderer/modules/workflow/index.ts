@@ -1,0 +1,13 @@
+import type { AppModuleDefinition } from "@shared/module";
+
+export { RunRow } from "./run-row";
+
+export const workflowModule: AppModuleDefinition = {
+  id: "workflow",
+  title: "工作流",
+  icon: "workflow",
+  route: "/workflow",
+  navHidden: true,
+  requires: [],
+  component: async () => ({ default: (await import("./workflow-page")).WorkflowPage }),
+};

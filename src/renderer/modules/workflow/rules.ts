@@ -1,0 +1,66 @@
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
+import type { ConvertNodeConfig, WorkflowModuleId, WorkflowNodeDef, WorkflowRun } from "@shared/types";
+
+export const ALL_MODULES: WorkflowModuleId[] = [
+  "dedupe",
+  "infringement",
+  "convert",
+  "removebg",
+  "superres",
+  "compress",
+  "import",
+];
+
+export const MODULE_LABELS: Record<WorkflowModuleId, string> = {
+  dedupe: "去重",
+  infringement: "侵权自检",
+  convert: "裁剪尺寸",
+  removebg: "一键抠图",
+  superres: "高清放大",
+  compress: "图片压缩",
+  import: "入库",
+};
+
+export function createNode(moduleId: WorkflowModuleId): WorkflowNodeDef {
+  const suffix = Math.random().toString(36).slice(2, 6).padEnd(4, "0");
+  const id = `node-${Date.now()}-${suffix}`;
+  return { id, moduleId, required: moduleId === "import", config: defaultConfig(moduleId) };
+}
+
+function defaultConfig(moduleId: WorkflowModuleId): WorkflowNodeDef["config"] {
+  switch (moduleId) {
+    case "dedupe":
+      return { galleryDedupe: true };
+    case "infringement":
+      return { local: true, cloud: false, cloudServices: [], preset: "standard", policy: "block" };
+    case "convert":
+      return { format: "png", jpgQuality: 90 };
+    default:
+      return {};
+  }
+}
+
+export function moveNode(nodes: WorkflowNodeDef[], node: WorkflowNodeDef, by: -1 | 1): WorkflowNodeDef[] {
+  const position = nodes.indexOf(node);
+  return nodes.toSpliced(position, 1).toSpliced(position + by, 0, node);
+}
+
+export function lacksTargetSize({ moduleId, config }: WorkflowNodeDef): boolean {
+  const { customTarget, storeId, categoryId }: ConvertNodeConfig = config;
+  return moduleId === "convert" && !customTarget && !(storeId && categoryId);
+}
+
+/** Such as "2/4". Skipped nodes do not count. */
+export function runProgress({ nodeStates }: WorkflowRun): string {
+  const enabled = nodeStates.filter(({ status }) => status !== "skipped");
+  return `${enabled.filter(({ status }) => status === "done").length}/${enabled.length}`;
+}
+
+export function isUnfinished({ status }: WorkflowRun): boolean {
+  return status === "running" || status === "waiting";
+}
+
+/** Local "03/15 14:05". */
+export function fmtDateTime(utc: string): string {
+  return utcToLocalTime(utc).replace(/^\d{4}-(\d\d)-(\d\d) (\d\d:\d\d):\d\d$/, "$1/$2 $3");
+}
