@@ -1,0 +1,59 @@
+// The manual speaks the sellers' language. A word from the program's inside may stand only within a text
+// that the window really shows, so that the reader can find it there. Run from the site's folder.
+
+import { readdirSync, readFileSync } from "node:fs";
+
+/** Each term, with the window's texts that contain it. @type {Record<string, string[]>} */
+const RULES = {
+  向量: [
+    "重建向量",
+    "未向量化",
+    "提取向量",
+    "CLIP 向量",
+    "四种方式并行",
+    "多模态向量",
+    "元数据与向量",
+    "重新生成向量",
+    "向量相似",
+    "向量升级",
+  ],
+  嵌入: [],
+  零样本: [],
+  CLIP: ["CLIP 向量", "四种方式并行"],
+  pHash: ["四种方式并行"],
+  "SHA-256": ["SHA-256 重复"],
+  sqlite: [],
+  置信度: ["置信度不足"],
+  文本塔: [],
+  负例: [],
+  工作流: [],
+  流水线: [],
+};
+
+const findings = [...manualPages(), "index.md"].flatMap(findingsIn);
+if (findings.length === 0) {
+  console.log("term check OK");
+} else {
+  console.log(`${findings.join("\n")}\n`);
+  console.log(
+    `共 ${findings.length} 处。改用「图片指纹 / 一句话描述 / 严格程度」等人话；界面原词请放进「」。`,
+  );
+  process.exitCode = 1;
+}
+
+function manualPages() {
+  return readdirSync("manual", { withFileTypes: true })
+    .filter((entry) => entry.isFile() && entry.name.endsWith(".md") && !entry.name.startsWith("_"))
+    .map(({ name }) => `manual/${name}`);
+}
+
+/** @param {string} file */
+function findingsIn(file) {
+  return readFileSync(file, "utf8")
+    .split("\n")
+    .flatMap((line, index) =>
+      Object.entries(RULES)
+        .filter(([term, allowed]) => line.includes(term) && !allowed.some((text) => line.includes(text)))
+        .map(([term]) => `${file}:${index + 1} 机制名词「${term}」→ ${line.trim().slice(0, 70)}`),
+    );
+}
