@@ -1,8 +1,8 @@
 // Everything that guards the project. With --quick: what needs neither a build nor a browser.
 // With other arguments, only the tests that they select: npm test -- src/main/modules/labels
 
-import { exitOnFailure, fromRoot, runNode } from "./lib/project.mjs";
-import { setUp } from "./lib/setup.mjs";
+import { exitOnFailure, fromRoot, runNode, runNpm } from "./lib/project.mjs";
+import { installPackages, setUp } from "./lib/setup.mjs";
 
 const isQuick = process.argv.includes("--quick");
 const selection = process.argv.slice(2).filter((argument) => argument !== "--quick");
@@ -26,4 +26,10 @@ if (selection.length > 0) process.exit(await runNode([...STEPS.Tests, ...selecti
 for (const [name, args] of Object.entries(STEPS)) {
   console.log(`\n▸ ${name}`);
   exitOnFailure(await runNode(args));
+}
+
+if (!isQuick) {
+  console.log("\n▸ Web site");
+  await installPackages("web");
+  exitOnFailure(await runNpm("web", ["test"]));
 }

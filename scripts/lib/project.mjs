@@ -58,6 +58,15 @@ export function runNode(args, env) {
   return run(runtimePath(), args, { env: { ...mainProcessEnv(), ...env } });
 }
 
+/**
+ * @param {string} folder Relative to the project's.
+ * @param {string[]} args
+ */
+export function runNpm(folder, args) {
+  // On Windows npm is a batch file, which only a shell can run.
+  return run("npm", args, { cwd: fromRoot(folder), shell: process.platform === "win32" });
+}
+
 /** Ends this script when a step has failed. @param {number} code */
 export function exitOnFailure(code) {
   if (code !== 0) process.exit(code);

@@ -3,10 +3,10 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { findBrowser, NO_BROWSER } from "../../src/shell/browser/find-browser.mjs";
-import { exitOnFailure, fromRoot, run } from "./project.mjs";
+import { exitOnFailure, fromRoot, run, runNpm } from "./project.mjs";
 
 export async function setUp({ browser = true } = {}) {
-  await installPackages();
+  await installPackages(".");
   if (browser && !findBrowser()) await installBrowser();
 }
 
@@ -24,17 +24,13 @@ export async function whenChanged(stampFile, inputs, work) {
   writeFileSync(stampFile, stamp);
 }
 
-async function installPackages() {
-  const inputs = `${process.platform} ${process.arch} ${readFileSync(fromRoot("package-lock.json"))}`;
-  await whenChanged(fromRoot("node_modules", ".installed"), inputs, async () => {
+/** @param {string} folder The application's own, or the web site's. */
+export async function installPackages(folder) {
+  const inputs = `${process.platform} ${process.arch} ${readFileSync(fromRoot(folder, "package-lock.json"))}`;
+  await whenChanged(fromRoot(folder, "node_modules", ".installed"), inputs, async () => {
     console.log("Installing packages; the first time this takes a minute or so…");
     // Warnings are off: npm judges the packages by the Node that runs it, not by the one that will run them.
-    // On Windows npm is a batch file, which only a shell can run.
-    exitOnFailure(
-      await run("npm", ["ci", "--include=dev", "--include=optional", "--loglevel=error"], {
-        shell: process.platform === "win32",
-      }),
-    );
+    exitOnFailure(await runNpm(folder, ["ci", "--include=dev", "--include=optional", "--loglevel=error"]));
   });
 }
 
