@@ -2,6 +2,7 @@ import {
   Button,
   type Column,
   CopyButton,
+  Folded,
   ListPlaceholder,
   Notice,
   Pager,
@@ -72,6 +73,11 @@ function Examples() {
           </Notice>
           <Notice tone="warning">有 2 个文件无法比对。</Notice>
           <Notice tone="danger">图库文件夹不存在。</Notice>
+        </div>
+      </Example>
+      <Example name="Folded" note="For what most people never need.">
+        <div className="w-full">
+          <Folded summary="高级参数（一般不用改）">比对候选数：10</Folded>
         </div>
       </Example>
       <Example name="ListPlaceholder" note="Also for a list that is loading or has failed.">

@@ -1,23 +1,30 @@
-import { ClearButton, EmptyState } from "@renderer/components/intake";
-import { PinnedBar } from "@renderer/components/pinned-bar";
-import { ResultPanel, SourceList, TaskProgressStrip, ToolPage } from "@renderer/components/tool-page";
-import { Button } from "@renderer/components/ui";
-import type { PreviewItem } from "@renderer/lib/intake/intake";
-import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
+import {
+  BatchBar,
+  BatchSourceActions,
+  BatchSources,
+  Parameter,
+  ResultPanel,
+  StartConfirmation,
+  summaryLine,
+  ToolPage,
+  useBatchTool,
+} from "@renderer/components/tool-page";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { type TaskHandle, useTask } from "@renderer/lib/tasks/use-task";
+import type { CompressSummary } from "@shared/types";
 import { useState } from "react";
 import { Example, type ExampleFamily } from "./example";
 
 export const family: ExampleFamily = { title: "The frame of a tool page", Examples };
 
+const PIECES = [
+  "useBatchTool, useTask, ToolPage, BatchSources, BatchSourceActions, SourceList",
+  "BatchBar, Parameter, PinnedBar, TaskProgressStrip, StartConfirmation, ResultPanel",
+];
+
 function Examples() {
   return (
-    <Example
-      name="ToolPage, SourceList, ResultPanel, PinnedBar, TaskProgressStrip, useTask"
-      note="The button runs an inventory, which changes nothing."
-    >
-      <section aria-label="Tool" className="h-120 w-full overflow-hidden rounded-lg border">
+    <Example name={PIECES.join(", ")} note="A whole tool: it really compresses.">
+      <section aria-label="Tool" className="h-140 w-full overflow-hidden rounded-lg border">
         <Tool />
       </section>
     </Example>
@@ -25,54 +32,40 @@ function Examples() {
 }
 
 function Tool() {
-  const [items, setItems] = useState<PreviewItem[]>([]);
-  const [outcome, setOutcome] = useState<string | null>(null);
-  const task = useTask("sync", { onEnded: ({ status }) => setOutcome(status) });
-  const picker = useImagePicker<PreviewItem>({
+  const tool = useBatchTool<CompressSummary>({
+    taskType: "compress",
     name: "示例工具",
-    folderTitle: "选择图片文件夹",
-    toItem: (file) => file,
-    setItems,
+    verb: "压缩",
+    outputSetting: "lastCompressOutputDir",
+    defaultTemplate: "{name}",
   });
+  const { sources, summary } = tool;
+  const [isConfirming, setConfirming] = useState(false);
 
   return (
     <ToolPage
       title="示例工具"
       note="一句话说明这个工具做什么"
-      actions={items.length > 0 && <ClearButton onClick={() => setItems([])} />}
+      actions={<BatchSourceActions sources={sources} />}
       dropMessage="松开鼠标添加图片"
-      onDrop={picker.addFromDrop}
-      bar={<StartBar task={task} />}
+      onDrop={sources.picker.addFromDrop}
+      bar={
+        <BatchBar tool={tool} placeholders="{name} {n}" onStart={() => setConfirming(true)}>
+          <Parameter label="目标大小">1 MB</Parameter>
+        </BatchBar>
+      }
     >
-      {outcome && (
-        <ResultPanel
-          title="本次结果"
-          summary={outcome}
-          failures={[{ file: "草稿.png", error: "文件已损坏" }]}
-        />
+      {summary && (
+        <ResultPanel title="本次结果" summary={summaryLine(summary, [])} failures={summary.failed} />
       )}
-      <SourceList
-        heading={`已载入 ${items.length} 张`}
-        items={items}
-        skipped={null}
-        empty={<EmptyState onPickFolder={picker.pickFolder} onPickImages={picker.pickImages} />}
+      <BatchSources sources={sources} label="已载入" />
+      <StartConfirmation
+        tool={tool}
+        open={isConfirming}
+        parameters="目标大小：1 MB"
+        onStart={() => tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes: 2 ** 20 }))}
+        onClose={() => setConfirming(false)}
       />
     </ToolPage>
-  );
-}
-
-function StartBar({ task }: { task: TaskHandle }) {
-  return (
-    <PinnedBar>
-      <TaskProgressStrip task={task} />
-      <Button
-        variant="primary"
-        className="ml-auto flex"
-        disabled={task.isRunning}
-        onClick={() => task.start(() => invoke("sync:full-scan"))}
-      >
-        {task.isRunning ? "处理中…" : "开始"}
-      </Button>
-    </PinnedBar>
   );
 }
