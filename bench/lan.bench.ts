@@ -7,7 +7,7 @@ import { dbService } from "@main/services/db";
 import { vectorStore } from "@main/services/vector";
 import { buildServerApp, LanServerHost } from "@server/index";
 import { buildBigLibrary, designVector } from "./big-library";
-import { formatMs, heading, measure, report, reportTime } from "./tools";
+import { collectGarbage, formatMs, heading, measure, report, reportTime } from "./tools";
 
 const large = buildBigLibrary({ vectors: true });
 // Other vectors than the host's under the same ids, as two real libraries have.
@@ -21,6 +21,7 @@ const host = new LanServerHost(() => {});
 await host.start(await buildServerApp(deps), { port: 0 });
 afterTest(() => host.stop());
 const address = { baseUrl: `http://127.0.0.1:${host.port}`, token: getToken() };
+collectGarbage();
 
 heading("A host of 100,000 images with vectors");
 await reportTime("the last page of 500 vectors", () => deps.exportVectorPage(99_500, 500), 100);

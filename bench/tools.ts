@@ -1,5 +1,7 @@
 import { performance } from "node:perf_hooks";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 
 export function heading(title: string): void {
   console.log(`\n${title}`);
@@ -52,6 +54,13 @@ export async function reportLongRun<T>(what: string, work: () => T | Promise<T>)
   report(what, formatMs(totalMs));
   report("  longest block of the main thread", formatMs(longestBlockMs), "aim: under 50 ms");
   return result;
+}
+
+/** Freeing what a large set-up has left takes seconds, which would be blamed on whatever is measured next. */
+export function collectGarbage(): void {
+  setFlagsFromString("--expose-gc");
+  // The second collection waits until the buffers that the first has found are freed.
+  runInNewContext("gc(); gc()");
 }
 
 export function formatMs(ms: number): string {
