@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readlinkSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { loggedMessages } from "@kit/log";
 import { testShell } from "@kit/shell";
@@ -9,7 +10,7 @@ import { proxyService } from "@main/services/proxy";
 import { beforeEach, describe, expect, it } from "vitest";
 import { pathOfFileUrl, registerFileProtocol } from "./file-protocol";
 
-const urlOf = (path: string) => `gravomi-file://${path.split("/").map(encodeURIComponent).join("/")}`;
+const urlOf = (path: string) => `gravomi-file://${pathToFileURL(path).pathname}`;
 
 async function get(url: string) {
   const response = await testShell().fetchFile(url);
@@ -80,7 +81,10 @@ describe("with a library", () => {
     ["a large picture", 1_000_001],
   ])("serves %s whole, whatever its name and version", async (_, sizeBytes) => {
     const content = randomBytes(sizeBytes);
-    const path = put(join(root, "A", "小 狗#1?%.PNG"), content);
+    const path = put(
+      join(root, "A", process.platform === "win32" ? "小 狗#1%.PNG" : "小 狗#1?%.PNG"),
+      content,
+    );
 
     const response = await testShell().fetchFile(`${urlOf(path)}?v=12ab`);
 

@@ -132,10 +132,12 @@ describe("statements of the same SQL text", () => {
   });
 
   it("read the new database after a reopening", () => {
+    // Made first, and so removed last: Windows cannot remove a database that is open.
+    const otherFolder = tempDir();
     const db = openTestDb({ labels });
     expect(db.connection.prepare(sql).all()).toEqual(labels);
 
-    db.init(tempDir());
+    db.init(otherFolder);
 
     expect(db.connection.prepare(sql).all()).toEqual([]);
   });

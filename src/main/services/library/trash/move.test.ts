@@ -87,7 +87,7 @@ it("has the sidecar in place before the file moves, and takes it back when the m
   let atTheMove: string[] = [];
   vi.mocked(renameSync).mockImplementationOnce(() => {
     atTheMove = readdirSync(join(root, "_trash", BUCKET));
-    throw systemError("EBUSY");
+    throw systemError("EIO");
   });
 
   expect(moveLibraryFileToTrash(root, DESIGN, BUCKET, META)).toMatchObject({
