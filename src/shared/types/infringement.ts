@@ -196,7 +196,7 @@ export interface InfringementExportResultsParams {
 }
 
 export interface InfringementExportImagesParams {
-  items: { path: string; filename: string; group: InfringementExportGroup }[];
+  items: { path: string; filename: string; sha256: string; group: InfringementExportGroup }[];
   outputDir: string;
   /** Makes one sub-folder per export group. */
   organizeByGroup: boolean;

@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { useRiskLibrary } from "@kit/risk";
@@ -67,30 +68,43 @@ it("writes a row for each finding, and one for a design without any", async () =
   ]);
 });
 
-it("copies designs by group without replacing one, and counts those it could not copy", async () => {
-  const source = writeTree(tempDir(), { one: "1", two: "2" });
-  const item = (file: string, filename: string, group: InfringementExportGroup) => ({
-    path: join(source, file),
-    filename,
-    group,
-  });
+it("copies designs by group without replacing one, and counts those that are gone or were changed", async () => {
+  const changed = { ...checkedImage("检测时的", "y.png", "ready"), path: checkedImage("后来的", "y.png", "ready").path };
   const items = [
-    item("gone", "x.png", "check"),
-    item("one", "a.png", "ready"),
-    item("two", "a.png", "ready"),
-    item("two", "../b", "reject"),
+    { ...checkedImage("0", "x.png", "check"), path: join(tempDir(), "gone") },
+    changed,
+    checkedImage("1", "a.png", "ready"),
+    checkedImage("2", "a.png", "ready"),
+    checkedImage("2", "../b", "reject"),
   ];
   const params = { outputDir: tempDir(), organizeByGroup: true, scannedAt };
 
   const result = await request("infringement:export-images", { ...params, items });
 
-  expect(result).toMatchObject({ copied: 3, failed: 1 });
+  expect(result).toMatchObject({ copied: 3, failed: 2 });
   expect(readTree(result.outputDir)).toEqual({
     "可上架/a.png": "1",
     "可上架/a(1).png": "2",
     "不建议上架/b": "2",
   });
-  await expect(request("infringement:export-images", { ...params, items: [items[0]!] })).rejects.toThrow(
-    "图片复制失败：",
+  await expect(request("infringement:export-images", { ...params, items: [changed] })).rejects.toThrow(
+    "图片复制失败：图片在检测之后已被修改",
   );
 });
+
+it("keeps the rejected designs of a check out of the folder that got the ready ones", async () => {
+  const params = { outputDir: tempDir(), organizeByGroup: false, scannedAt };
+
+  await request("infringement:export-images", { ...params, items: [checkedImage("1", "a.png", "ready")] });
+  await request("infringement:export-images", { ...params, items: [checkedImage("2", "b.png", "reject")] });
+
+  expect(readTree(params.outputDir)).toEqual({
+    "侵权检测图片_2026-03-01-08-05-09/a.png": "1",
+    "侵权检测图片_2026-03-01-08-05-09(1)/b.png": "2",
+  });
+});
+
+function checkedImage(content: string, filename: string, group: InfringementExportGroup) {
+  const path = join(writeTree(tempDir(), { design: content }), "design");
+  return { path, filename, sha256: hash("sha256", content), group };
+}

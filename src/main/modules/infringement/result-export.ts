@@ -1,10 +1,11 @@
-import { constants, copyFile, mkdir } from "node:fs/promises";
+import { constants, copyFile, mkdir, rmdir } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import { toCsv } from "@main/lib/csv";
 import { writeFileAtomically } from "@main/lib/files";
 import { fileTimeStamp } from "@main/lib/local-time";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { fsGuardService } from "@main/services/fs-guard";
+import { hashService } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { EXPORT_GROUP_META } from "@shared/infringement-groups";
@@ -12,6 +13,8 @@ import type { IpcData } from "@shared/ipc";
 import type { InfringementExportImagesParams, InfringementExportResultsParams } from "@shared/types";
 import { RESULT_HEADERS, resultRows } from "./result-csv";
 import { riskStore } from "./risk-store";
+
+type ExportedImage = InfringementExportImagesParams["items"][number];
 
 export async function exportResults(
   params: InfringementExportResultsParams,
@@ -33,30 +36,48 @@ export async function exportImages(
   if (items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的图片");
   await fsGuardService.ensureOutputWritable(params.outputDir);
 
-  const outputDir = join(params.outputDir, `侵权检测图片_${stampOf(scannedAt)}`);
+  // Never the folder of an earlier export: rejected designs would land among those that are ready to be listed.
+  const outputDir = await createUnique(params.outputDir, `侵权检测图片_${stampOf(scannedAt)}`, mkdir);
   const errors: string[] = [];
-  for (const { path, filename, group } of items) {
+  for (const image of items) {
+    const { group } = image;
     const subfolder = organizeByGroup ? basename(EXPORT_GROUP_META[group]?.dir ?? group) : "";
-    await copyUnique(path, join(outputDir, subfolder), filename).catch((error) =>
-      errors.push(errorMessage(error)),
-    );
+    await copyChecked(image, join(outputDir, subfolder)).catch((error) => errors.push(errorMessage(error)));
   }
 
   const failed = errors.length;
-  if (failed === items.length)
+  if (failed === items.length) {
+    await rmdir(outputDir).catch(() => {});
     throw new AppError("E_FS_WRITE", `图片复制失败：${errors.at(-1) || "源文件不可读"}`);
+  }
   if (failed > 0) logWarn("MAIN", `[infringement:export-images] ${failed} 张图片复制失败：${errors.at(-1)}`);
   return { copied: items.length - failed, failed, outputDir };
+}
+
+/** A past check can be opened weeks later, when its path may hold a design that nobody has checked. */
+async function copyChecked({ path, filename, sha256 }: ExportedImage, folder: string): Promise<void> {
+  if ((await hashService.sha256(path)) !== sha256) throw new Error(`图片在检测之后已被修改：${path}`);
+  await copyUnique(path, folder, filename);
 }
 
 /** Copies under the first free name of "a.png", "a(1).png" and so on. The folder is created if need be. */
 export async function copyUnique(source: string, folder: string, filename = basename(source)): Promise<void> {
   await mkdir(folder, { recursive: true });
+  await createUnique(folder, filename, (target) => copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE));
+}
+
+/** Answers the path that `create` took. It must fail with EEXIST for one that is taken. */
+async function createUnique(
+  folder: string,
+  filename: string,
+  create: (path: string) => Promise<unknown>,
+): Promise<string> {
   const { name, ext } = parse(filename);
   for (let number = 0; ; number++) {
     const target = join(folder, number === 0 ? `${name}${ext}` : `${name}(${number})${ext}`);
     try {
-      return await copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+      await create(target);
+      return target;
     } catch (error) {
       if (errorCode(error) !== "EEXIST") throw error;
     }

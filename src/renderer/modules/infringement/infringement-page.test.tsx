@@ -79,7 +79,10 @@ it("asks for another folder when the remembered one is gone, and counts the imag
   await press("导出可上架图（2）");
 
   await waitFor(() => expect(api.sent("settings:set").at(-1)).toEqual({ lastInfringementExportDir: "/new" }));
-  expect(toastsShown()).toEqual(["info: 磁盘已断开", "error: 已导出 1 张图片，另有 1 张复制失败：/new"]);
+  expect(toastsShown()).toEqual([
+    "info: 磁盘已断开",
+    "error: 已导出 1 张图片，另有 1 张复制失败（已丢失、无法写入，或检测后被修改）：/new",
+  ]);
 });
 
 it("stays at a workflow's decision until the workflow has taken it", async () => {

@@ -26,6 +26,7 @@ export function exportActions(scannedAt: string): Pick<ResultActions, "onExport"
       const items = images.map((image) => ({
         path: image.path,
         filename: image.filename,
+        sha256: image.sha256,
         group: classifyExportGroup(image),
       }));
       void inExportFolder("选择图片导出目录", async (folder) => {
@@ -35,7 +36,10 @@ export function exportActions(scannedAt: string): Pick<ResultActions, "onExport"
           organizeByGroup,
           scannedAt,
         });
-        if (failed > 0) toastError(`已导出 ${copied} 张图片，另有 ${failed} 张复制失败：${outputDir}`);
+        if (failed > 0)
+          toastError(
+            `已导出 ${copied} 张图片，另有 ${failed} 张复制失败（已丢失、无法写入，或检测后被修改）：${outputDir}`,
+          );
         else toastSuccess(`已导出 ${copied} 张图片：${outputDir}`);
       });
     },
