@@ -47,7 +47,7 @@ it("writes a row for each finding, and one for a design without any", async () =
       signals,
     },
     {
-      filename: "c.png",
+      filename: "=c.png",
       sha256: "2",
       conclusion: "not_checked",
       coverage: "none",
@@ -64,12 +64,15 @@ it("writes a row for each finding, and one for a design without any", async () =
     "\uFEFF文件,SHA-256,结论,覆盖度,人工复核,命中来源,风险等级,命中分类,命中标签,命中条目,相似度,置信度,命中描述,提示项",
     '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,CLIP 向量,高风险,商标,近似,勾,95.2%,,,文件名关键词：词；提示：低',
     '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,云端审核,中风险,future,x,,,87.5%,"甲\n乙",文件名关键词：词；提示：低',
-    "c.png,2,未检测,未检测,待人工确认,,,,,,,,,",
+    "'=c.png,2,未检测,未检测,待人工确认,,,,,,,,,",
   ]);
 });
 
 it("copies designs by group without replacing one, and counts those that are gone or were changed", async () => {
-  const changed = { ...checkedImage("检测时的", "y.png", "ready"), path: checkedImage("后来的", "y.png", "ready").path };
+  const changed = {
+    ...checkedImage("检测时的", "y.png", "ready"),
+    path: checkedImage("后来的", "y.png", "ready").path,
+  };
   const items = [
     { ...checkedImage("0", "x.png", "check"), path: join(tempDir(), "gone") },
     changed,
