@@ -119,12 +119,13 @@ export function removeEmbedding(id: number): void {
   dbService.connection.prepare("DELETE FROM vec_risk_embeddings WHERE rowid = ?").run(toRowId(id));
 }
 
-/** Nearest first, among all vectors: those of disabled entries too. */
+/** Nearest first. Disabled entries are left out before the cut, or a few of them would hide a violation. */
 export function searchVector(vector: Float32Array, k: number): RiskVectorHit[] {
   // For unit vectors, distance² = 2 − 2·cosine.
   return dbService.connection
     .prepare<[Buffer, number], RiskVectorHit>(`
       SELECT rowid AS entryId, 1 - distance * distance / 2 AS similarity FROM vec_risk_embeddings
-      WHERE embedding MATCH ? AND k = ? ORDER BY distance`)
+      WHERE embedding MATCH ? AND k = ? AND rowid IN (SELECT id FROM risk_entries WHERE ${TAKES_PART})
+      ORDER BY distance`)
     .all(toBlob(vector), k);
 }

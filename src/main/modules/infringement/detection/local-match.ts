@@ -52,6 +52,8 @@ export class LocalMatcher {
     if (phash === null) failure = localFailureNote("图片无法解码，文件可能已损坏");
     else if (search.status === "rejected")
       failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
+    else if (this.isBlindTo(phash))
+      failure = localFailureNote("透明底黑色图案只能靠向量比对，本次只排除了完全相同的文件");
 
     return {
       findings: [...this.matchContent(sha256), ...this.matchPHash(phash), ...this.matchVector(neighbours)],
@@ -72,6 +74,12 @@ export class LocalMatcher {
       if (signals.length === MAX_FINDINGS_PER_KIND) break;
     }
     return signals;
+  }
+
+  /** The library holds black designs on transparency too, and nothing can tell whether this is one of them. */
+  private isBlindTo(phash: bigint): boolean {
+    if (phash !== BLANK_PHASH || (this.space && this.hasVectors)) return false;
+    return this.index.some((entry) => entry.phash === BLANK_PHASH);
   }
 
   private async findNeighbours(path: string): Promise<RiskVectorHit[]> {

@@ -130,7 +130,7 @@ describe("against the risk library", () => {
     expect(await found(undefined)).toEqual(["2 high", "4 medium", "8 medium"]);
   });
 
-  it("does not condemn all black designs on transparency for one of them", async () => {
+  it("does not condemn all black designs on transparency for one of them, nor clear them unseen", async () => {
     const [logo, cat] = await Promise.all(
       [1, 2].map(async (seed) => {
         const mosaic = await makeImage(join(folder, `mosaic-${seed}.png`), { seed, alpha: true });
@@ -144,8 +144,11 @@ describe("against the risk library", () => {
 
     expect((await check([logo!, cat!])).items).toMatchObject([
       { phash: "0", conclusion: "high", findings: [{ source: "sha256" }] },
-      { phash: "0", conclusion: "none" },
+      { phash: "0", conclusion: "none", signals: [{ label: "本地比对未完成" }] },
     ]);
+
+    await useTinyModel();
+    expect((await check([cat!])).items).toMatchObject([{ signals: [] }]);
   });
 
   it("judges each copy by its own name, and never raises the level for a keyword", async () => {
@@ -224,6 +227,16 @@ describe("by look", () => {
       expect(await checkByLook()).toEqual({ isFound: true, entriesWithoutVector: 0 });
     },
   );
+
+  it("finds an entry behind any number of disabled ones that are nearer", async () => {
+    await useTinyModel();
+    const { id } = await addViolation(await makeNearCopy(design, join(folder, "near.jpg")));
+    const [vector, space] = [await embeddingService.embedFile(design), (await embeddingService.loadedSpace())!];
+    const disabled = { source: "temu", verdict: "violation", category: "other", title: "停", enabled: false } as const;
+    for (let count = 0; count < 9; count++) riskStore.putEmbedding(riskStore.insert(disabled), vector, space);
+
+    expect((await checkDesign()).findings).toContainEqual(expect.objectContaining({ source: "vector", entryId: id }));
+  });
 
   it("does not reuse a result that was made while the model was away", async () => {
     await useTinyModel();
