@@ -1,4 +1,5 @@
 import { copyFileSync, rmSync, writeFileSync } from "node:fs";
+import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
@@ -176,7 +177,7 @@ describe("against the risk library", () => {
   it("keeps the results of a cancelled check, but no batch and no hits", async () => {
     await addViolation(design);
     const task = new InfringementTask({
-      paths: Array(9).fill(design),
+      paths: Array(availableParallelism() + 6).fill(design),
       local: true,
       cloud: false,
       cloudServices: [],
@@ -231,11 +232,22 @@ describe("by look", () => {
   it("finds an entry behind any number of disabled ones that are nearer", async () => {
     await useTinyModel();
     const { id } = await addViolation(await makeNearCopy(design, join(folder, "near.jpg")));
-    const [vector, space] = [await embeddingService.embedFile(design), (await embeddingService.loadedSpace())!];
-    const disabled = { source: "temu", verdict: "violation", category: "other", title: "停", enabled: false } as const;
+    const [vector, space] = [
+      await embeddingService.embedFile(design),
+      (await embeddingService.loadedSpace())!,
+    ];
+    const disabled = {
+      source: "temu",
+      verdict: "violation",
+      category: "other",
+      title: "停",
+      enabled: false,
+    } as const;
     for (let count = 0; count < 9; count++) riskStore.putEmbedding(riskStore.insert(disabled), vector, space);
 
-    expect((await checkDesign()).findings).toContainEqual(expect.objectContaining({ source: "vector", entryId: id }));
+    expect((await checkDesign()).findings).toContainEqual(
+      expect.objectContaining({ source: "vector", entryId: id }),
+    );
   });
 
   it("does not reuse a result that was made while the model was away", async () => {

@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os";
 import { basename } from "node:path";
 import { AliyunGreenClient, hasAccessKey } from "@main/services/green";
 import { settingsService } from "@main/services/settings";
@@ -15,7 +16,8 @@ import type { Moderation } from "./cloud-evidence";
 import { updateLibraryVectors } from "./library-vectors";
 import { coverageOf, includesCloud } from "./rules";
 
-const WORKERS = 3;
+/** Their uploads share one line, and those under way at a cancellation are still paid for. */
+const CLOUD_WORKERS = 3;
 
 /** Marks designs and nothing more: no file is moved, blocked or changed. */
 export class InfringementTask implements Task<InfringementSummary> {
@@ -34,7 +36,8 @@ export class InfringementTask implements Task<InfringementSummary> {
     const vectorSpace = local ? await updateLibraryVectors(ctx) : null;
     const checker = new Checker(this.params, cloud, vectorSpace);
     const entriesWithoutVector = local ? countEntriesWithoutVector(vectorSpace !== null) : 0;
-    const { items, failed } = await checkAll(checker, paths, ctx);
+    const workers = cloud ? CLOUD_WORKERS : availableParallelism();
+    const { items, failed } = await checkAll(checker, paths, workers, ctx);
 
     const isCloudCovered = items.some(({ coverage }) => includesCloud(coverage));
     const summary: InfringementSummary = {
@@ -76,9 +79,9 @@ function countEntriesWithoutVector(hasModel: boolean): number {
   return riskStore.loadMatchIndex().filter(({ imagePath }) => imagePath).length;
 }
 
-async function checkAll(checker: Checker, paths: string[], ctx: TaskContext) {
+async function checkAll(checker: Checker, paths: string[], workers: number, ctx: TaskContext) {
   const failed: InfringementSummary["failed"] = [];
-  const results = await runWorkerPool(WORKERS, paths, async (path, index) => {
+  const results = await runWorkerPool(workers, paths, async (path, index) => {
     ctx.throwIfCancelled();
     const filename = basename(path);
     const item = await checker.check(path).catch((error) => {
