@@ -13,6 +13,7 @@ export interface ImportBatchItem {
   action: "new" | "merged" | "negative";
 }
 
+/** Keeps the batch's counts up as well, for an import that is killed before it can write them. */
 export function addImportBatchItem(
   batchId: string,
   entryId: number,
@@ -21,6 +22,11 @@ export function addImportBatchItem(
   dbService.connection
     .prepare("INSERT INTO risk_import_batch_items (batch_id, entry_id, action) VALUES (?, ?, ?)")
     .run(batchId, entryId, action);
+  dbService.connection
+    .prepare(`
+      UPDATE risk_import_batches SET imported = imported + (@action = 'new'), merged = merged + (@action = 'merged')
+      WHERE batch_id = @batchId`)
+    .run({ batchId, action });
 }
 
 export function getBatchItems(batchId: string): ImportBatchItem[] {
@@ -31,11 +37,14 @@ export function getBatchItems(batchId: string): ImportBatchItem[] {
     .all(batchId);
 }
 
+/** A second call for the same batch brings its counts and its summary up to date. */
 export function createImportBatch(batch: ImportBatchWrite): void {
   dbService.connection
     .prepare(`
       INSERT INTO risk_import_batches (batch_id, package_path, source, total, imported, merged, duplicated, summary_json)
-      VALUES (@batchId, @packagePath, @source, @total, @imported, @merged, @duplicated, @summary)`)
+      VALUES (@batchId, @packagePath, @source, @total, @imported, @merged, @duplicated, @summary)
+      ON CONFLICT (batch_id) DO UPDATE SET
+        imported = @imported, merged = @merged, duplicated = @duplicated, summary_json = @summary`)
     .run({ ...batch, summary: JSON.stringify(batch.summary) });
 }
 

@@ -13,6 +13,12 @@ type Imported = Outcome & { record: ParsedRiskRecord };
 
 const WORKERS = 2;
 
+let runningBatchId: string | null = null;
+
+export function isBeingImported(batchId: string): boolean {
+  return batchId === runningBatchId;
+}
+
 export class RiskPackageImportTask implements Task<RiskPackageImportSummary> {
   readonly type = "risk-import";
 
@@ -27,27 +33,31 @@ export class RiskPackageImportTask implements Task<RiskPackageImportSummary> {
     const total = records.length;
     const outcomes: Imported[] = [];
     const warnings = issues.map(issueText);
-    const recordBatch = () => {
+    const recordBatch = (...notes: string[]) => {
       const summary = {
         batchId: batch.id,
         packagePath,
         total,
         ...countOutcomes(outcomes),
-        warnings,
+        warnings: [...warnings, ...notes],
         scannedAt,
       };
       riskStore.createImportBatch({ ...summary, source: manifest.source, summary });
       return summary;
     };
 
+    // What has been written stays, also when the process is killed, and only a listed batch can be rolled back.
+    ctx.throwIfCancelled();
+    recordBatch("导入未完成");
+    runningBatchId = batch.id;
     try {
       await importAll(batch, records, outcomes, ctx);
       warnings.push(...(await linkNegativeSamples(batch, outcomes)));
     } catch (error) {
-      // What has been written stays, and only a listed batch can be rolled back.
-      warnings.push(`导入未完成：只处理了 ${outcomes.length} / ${total} 条记录`);
-      if (outcomes.length > 0) recordBatch();
+      recordBatch(`导入未完成：只处理了 ${outcomes.length} / ${total} 条记录`);
       throw error;
+    } finally {
+      runningBatchId = null;
     }
     const summary = recordBatch();
     ctx.progress(total, total, "风险数据包导入完成");

@@ -10,6 +10,7 @@ import { tempDir } from "@kit/temp";
 import { settingsService } from "@main/services/settings";
 import { shell } from "@shell/index";
 import { beforeEach, expect, it } from "vitest";
+import { riskStore } from "../risk-store";
 import { RiskPackageImportTask } from "./import-task";
 import { discardUnpackedPackages } from "./open";
 
@@ -176,6 +177,22 @@ it("lists a cancelled import, so that what it wrote can be rolled back", async (
   expect(batch).toMatchObject({ total: 9, imported: (await riskEntries()).length });
   await rollBack(batch!);
   expect(await riskEntries()).toEqual([]);
+});
+
+it("lists an import from its first record on, in case it is killed, but rolls none back while it runs", async () => {
+  const task = new RiskPackageImportTask({ packagePath: makeRiskPackage([{ title: "词", keywords: "a" }]) });
+  let midway: Promise<unknown[]> | undefined;
+
+  await runTask(task, {
+    onProgress: ({ done }) => {
+      if (done === 0) return;
+      const [batch] = riskStore.listImportBatches();
+      midway ??= Promise.all([batch, rollBack(batch!).catch(String)]);
+    },
+  });
+
+  expect(await midway).toMatchObject([{ imported: 1 }, expect.stringContaining("仍在导入")]);
+  expect(await request("risk:batches", {})).toMatchObject([{ imported: 1, rolledBackAt: null }]);
 });
 
 it("leaves an entry whose picture is gone out of the export, and names it", async () => {
