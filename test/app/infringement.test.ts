@@ -85,6 +85,9 @@ it("checks, reviews and exports a batch, pays only once, and moves the library t
   expect(filesContaining(app.userData, cloud.config.accessKeySecret)).toEqual([]);
   expect(loggedMessages("WARN", app.userData)).toEqual([]);
 
+  const [newest, older] = (await app.request("risk:list", { limit: 2, offset: 0, kind: "image" })).items;
+  await app.request("risk:update", { ids: [newest!.id], enabled: false });
+  await app.request("risk:update", { ids: [older!.id], demoted: true });
   const exported = await app.request("risk:package-export", { outputDir: tempDir() });
   const fresh = await startProfile();
   expect(await importPackage(fresh, exported.outputDir)).toMatchObject({
@@ -126,6 +129,7 @@ async function libraryOf(app: TestApp) {
     items.map(
       ({ kind, source, verdict, category, title, description, keywords, score, negativeOf, ...entry }) => ({
         ...{ kind, source, verdict, category, title, description, keywords, score, negativeOf },
+        switches: [entry.enabled, entry.demoted],
         fingerprints: [entry.sha256, entry.phash, entry.hasEmbedding],
         picture: entry.imagePath && readFileSync(entry.imagePath, "base64"),
       }),

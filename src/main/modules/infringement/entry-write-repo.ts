@@ -15,7 +15,9 @@ type ImageFields = Pick<RiskEntry, "imagePath" | "originalPath" | "sha256" | "ph
 export interface InsertRiskEntry
   extends MainFields,
     Partial<
-      Details & ImageFields & Pick<RiskEntry, "kind" | "keywords" | "negativeOf" | "batchId" | "enabled">
+      Details &
+        ImageFields &
+        Pick<RiskEntry, "kind" | "keywords" | "negativeOf" | "batchId" | "enabled" | "demoted">
     > {
   snapshots?: RiskMergedSnapshot[];
 }
@@ -33,11 +35,12 @@ export function insert(entry: InsertRiskEntry): number {
       .prepare(`
         INSERT INTO risk_entries (
           id, source, verdict, kind, category, title, description, platform, image_path, original_path, sha256,
-          phash, score, keywords_json, external_ref, product_id, extra_json, negative_of, batch_id, enabled
+          phash, score, keywords_json, external_ref, product_id, extra_json, negative_of, batch_id, enabled,
+          demoted
         ) VALUES (
           @id, @source, @verdict, @kind, @category, @title, @description, @platform, @imagePath, @originalPath,
           @sha256, @phash, @score, @keywordsJson, @externalRef, @productId, @extraJson, @negativeOf, @batchId,
-          @enabled
+          @enabled, @demoted
         )`)
       .run({
         ...toColumns(entry, entry.keywords ?? [], entry.snapshots ?? []),
@@ -46,6 +49,7 @@ export function insert(entry: InsertRiskEntry): number {
         negativeOf: entry.negativeOf ?? null,
         batchId: entry.batchId ?? null,
         enabled: Number(entry.enabled !== false),
+        demoted: Number(entry.demoted === true),
       });
     return id;
   });

@@ -103,7 +103,8 @@ function recordLine(entry: RiskEntry, reference: string, image: string | null): 
     platform: entry.platform,
     negative_of: entry.negativeOf,
     image,
-    raw: { gravomiId: id, createdAt, mergedRecords },
+    // The format has no field for the seller's two switches, so they travel here.
+    raw: { gravomiId: id, createdAt, mergedRecords, enabled: entry.enabled, demoted: entry.demoted },
   };
   const present = Object.entries(record).filter(([, value]) => value !== null);
   return `${JSON.stringify(Object.fromEntries(present))}\n`;

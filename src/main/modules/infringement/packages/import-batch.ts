@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isRecord } from "@main/lib/is-record";
 import { dbService } from "@main/services/db";
 import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
 import { embedEntry, phashHexOf, stageRiskImage } from "../risk-images";
@@ -73,6 +74,7 @@ export class ImportBatch {
     const entryId = riskStore.insert({
       ...mainFieldsOf(record),
       ...(isNegative ? { negativeOf } : image),
+      ...exportedSwitchesOf(record),
       kind,
       keywords,
       snapshots: [this.snapshotOf(record)],
@@ -118,6 +120,12 @@ export class ImportBatch {
       batchId: this.id,
     };
   }
+}
+
+/** Only of our own exports, and only for a new entry: no package switches off what the library holds. */
+function exportedSwitchesOf({ raw }: ParsedRiskRecord) {
+  if (!isRecord(raw) || !("gravomiId" in raw)) return {};
+  return { enabled: raw.enabled !== false, demoted: raw.demoted === true };
 }
 
 function mainFieldsOf(record: ParsedRiskRecord) {
