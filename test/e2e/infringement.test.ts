@@ -49,6 +49,15 @@ it("imports a package, checks, reviews and exports a batch, pays once, and moves
     await page.getByRole("radio", { name: view }).click();
     expect(await layoutFaults(page), view).toEqual([]);
   }
+  await page.getByRole("radio", { name: "按原因分组" }).click();
+  const group = page.getByRole("article", { name: "勾形标志" });
+  await press("整组确认安全（1）", group);
+  await press("确认安全");
+  await button("导出可上架图（2）").waitFor();
+  await press("撤销整组复核", group);
+  await button("导出可上架图（1）").waitFor();
+
+  await page.getByRole("radio", { name: "列表" }).click();
   await review("卡通.png", "确认有风险", "已确认有风险");
   await review("nike风.png", "确认安全", "人工判定误报");
   await review("卡通.png", "确认安全", "人工判定误报");
@@ -116,6 +125,37 @@ it("reports a faulty package, takes it once it is repaired, and rolls it back", 
   await press("撤销本批次");
   await press("撤销");
   await page.getByText("风险库还是空的").waitFor();
+});
+
+it("keeps text red lines: creates, pages, searches, switches off, demotes and deletes", async () => {
+  await openProfile();
+  for (let number = 1; number <= 50; number++)
+    await app.request("risk:text-create", { title: `词${number}`, category: "text", keywords: ["x"] });
+  await press("新建文字红线");
+  await page.getByPlaceholder("如：某品牌官方名称").fill("某品牌");
+  await page.getByPlaceholder("品牌词1, 品牌词2").fill("Nike，耐克| ");
+  await press("创建条目");
+  await page.getByText("第 1-50 条 / 共 51 条").waitFor();
+
+  await press("下一页");
+  await page.getByText("词1", { exact: true }).waitFor();
+  await page.getByRole("searchbox").fill("耐克");
+  await page.getByText("某品牌", { exact: true }).waitFor();
+  await page.getByText("符合条件 1 条").waitFor();
+  await press("停用");
+  await press("降权");
+  await button("取消降权").waitFor();
+  expect((await app.request("risk:list", { limit: 1, offset: 0 })).items).toMatchObject([
+    { keywords: ["Nike", "耐克"], enabled: false, demoted: true },
+  ]);
+
+  await press("清除筛选");
+  await press("下一页");
+  await page.getByText("词1", { exact: true }).waitFor();
+  await press("删除");
+  await press("删除", page.getByRole("alertdialog").or(page.getByRole("dialog")));
+  await page.getByText("风险库共 50 条", { exact: true }).waitFor();
+  await page.getByText("某品牌", { exact: true }).waitFor();
 });
 
 async function openProfile(): Promise<void> {

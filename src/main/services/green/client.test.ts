@@ -1,8 +1,10 @@
 import { join } from "node:path";
+import { startHttpServer } from "@kit/http-server";
 import { tempDir } from "@kit/temp";
 import { writeTree } from "@kit/tree";
 import { expect, it } from "vitest";
 import { AliyunGreenClient } from "./client";
+import { exchange } from "./exchange";
 import { cloudToFindings, mapCloudLabel } from "./findings";
 import { signAcs3Rpc } from "./signatures";
 
@@ -96,6 +98,12 @@ it.each<[string, () => (Response | Error)[]]>([
   ],
 ])("fails with %s", async (message, replies) => {
   await expect(moderate(replies())).rejects.toThrow(message);
+});
+
+it("gives up on a service that never answers", async () => {
+  const { origin } = await startHttpServer(() => new Promise<Response>(() => {}));
+
+  await expect(exchange(fetch, origin, {}, 0.05)).rejects.toThrow("请求超时（0.05 秒）");
 });
 
 it.each([
