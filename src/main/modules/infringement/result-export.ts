@@ -63,7 +63,9 @@ async function copyChecked({ path, filename, sha256 }: ExportedImage, folder: st
 /** Copies under the first free name of "a.png", "a(1).png" and so on. The folder is created if need be. */
 export async function copyUnique(source: string, folder: string, filename = basename(source)): Promise<void> {
   await mkdir(folder, { recursive: true });
-  await createUnique(folder, filename, (target) => copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE));
+  await createUnique(folder, filename, (target) =>
+    copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE),
+  );
 }
 
 /** Answers the path that `create` took. It must fail with EEXIST for one that is taken. */

@@ -9,7 +9,7 @@ import type { RiskMatchEntry, RiskVectorHit } from "../match-repo";
 import { embedWithSpace } from "../risk-images";
 import { riskStore } from "../risk-store";
 import { capLevelByEntryVerdict, effectiveVerdict } from "../rules";
-import { localFailureNote } from "./rules";
+import { bytesOnlyNote, localFailureNote } from "./rules";
 
 export interface LocalMatch {
   findings: InfringementFinding[];
@@ -52,8 +52,7 @@ export class LocalMatcher {
     if (phash === null) failure = localFailureNote("图片无法解码，文件可能已损坏");
     else if (search.status === "rejected")
       failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
-    else if (this.isBlindTo(phash))
-      failure = localFailureNote("透明底黑色图案只能靠向量比对，本次只排除了完全相同的文件");
+    else if (this.isBlindTo(phash)) failure = bytesOnlyNote();
 
     return {
       findings: [...this.matchContent(sha256), ...this.matchPHash(phash), ...this.matchVector(neighbours)],

@@ -38,6 +38,8 @@ export function missingServices(
 }
 
 const LOCAL_FAILURE_LABEL = "本地比对未完成";
+/** A label of its own, because results are grouped by label and a group shows the detail of its first. */
+const BYTES_ONLY_LABEL = "仅比对了文件哈希";
 
 /** A signal keeps the design out of the group that is ready to be listed. */
 export function failureNote(label: string, detail: string): InfringementSignal {
@@ -56,7 +58,11 @@ export function localFailureNote(detail: string): InfringementSignal {
   return failureNote(LOCAL_FAILURE_LABEL, detail);
 }
 
+export function bytesOnlyNote(): InfringementSignal {
+  return failureNote(BYTES_ONLY_LABEL, "透明底黑色图案只能靠向量模型比对，本次只排除了完全相同的文件");
+}
+
 /** Every other signal belongs to the cloud's half of a result. */
 export function isLocalSignal({ type, label }: InfringementSignal): boolean {
-  return type === "keyword" || label === LOCAL_FAILURE_LABEL;
+  return type === "keyword" || label === LOCAL_FAILURE_LABEL || label === BYTES_ONLY_LABEL;
 }

@@ -145,7 +145,7 @@ describe("against the risk library", () => {
 
     expect((await check([logo!, cat!])).items).toMatchObject([
       { phash: "0", conclusion: "high", findings: [{ source: "sha256" }] },
-      { phash: "0", conclusion: "none", signals: [{ label: "本地比对未完成" }] },
+      { phash: "0", conclusion: "none", signals: [{ label: "仅比对了文件哈希" }] },
     ]);
 
     await useTinyModel();
