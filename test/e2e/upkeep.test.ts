@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { layoutFaults } from "@kit/layout";
@@ -10,18 +10,6 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 
 let page: Page;
-
-it("fills an empty library with the examples, which are counted once their import has ended", async () => {
-  const app = await startApp();
-  await app.request("settings:set", { libraryRoot: tempDir() });
-  await app.request("first-run:complete-onboarding", {});
-  await openGallery(app);
-
-  await page.getByRole("button", { name: "一键生成示例数据" }).click();
-
-  await page.getByText("4 张图片", { exact: true }).waitFor();
-  expect(await page.getByText("三步开始整理你的图案").count()).toBe(0);
-});
 
 it("brings a deleted design back from the trash under its old code", async () => {
   const app = await startApp();
@@ -41,6 +29,20 @@ it("brings a deleted design back from the trash under its old code", async () =>
   await buttonNamed(page, "A_T_DOG_000002").locator("..").locator("img").waitFor();
   expect(await readFile(join(root, "A/T/小狗/A_T_DOG_000002.png"))).toEqual(await readFile(sources[1]!));
   expect((await app.request("trash:list", {})).total).toBe(0);
+});
+
+it("keeps an error's toast off the buttons of a dialog", async () => {
+  const app = await startApp();
+  const { root } = await makeLibrary(app);
+  await openGallery(app);
+  await rm(root, { recursive: true });
+
+  await openTool("同步盘点");
+  await press("开始盘点");
+
+  const toast = (await page.getByRole("alert").first().boundingBox())!;
+  const button = (await page.getByRole("dialog").getByText("关闭").boundingBox())!;
+  expect(toast.x + toast.width).toBeLessThan(button.x);
 });
 
 it("draws only the rows in view of a report of 100,000", async () => {

@@ -1,5 +1,5 @@
 import { useToastLiftPx } from "@renderer/components/pinned-bar";
-import { IconButton } from "@renderer/components/ui";
+import { IconButton, useIsBoxOpen } from "@renderer/components/ui";
 import { pauseToast, resumeToast, type ToastItem, useToastStore } from "@renderer/stores/toast-store";
 import { clsx } from "clsx";
 import { CircleAlert, CircleCheck, Copy, Info, X } from "lucide-react";
@@ -13,12 +13,17 @@ const LOOKS = {
 export function Toasts() {
   const toasts = useToastStore((state) => state.toasts);
   const liftPx = useToastLiftPx();
+  // Dialogs and drawers have their buttons at the lower right, and an error stays until it is dismissed.
+  const isAside = useIsBoxOpen();
   return (
     // As a live region it also stays readable for assistive technology while a dialog hides the rest.
     <div
       aria-live="polite"
-      style={{ marginBottom: liftPx }}
-      className="pointer-events-none fixed right-4 bottom-4 z-300 flex w-80 flex-col gap-2"
+      style={{ marginBottom: isAside ? 0 : liftPx }}
+      className={clsx(
+        "pointer-events-none fixed bottom-4 z-300 flex flex-col gap-2",
+        isAside ? "left-4 w-68" : "right-4 w-80",
+      )}
     >
       {toasts.map((toast) => (
         <Toast key={toast.id} toast={toast} />

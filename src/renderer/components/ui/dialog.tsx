@@ -3,6 +3,7 @@ import { X } from "lucide-react";
 import type { ReactNode } from "react";
 import { IconButton } from "./button";
 import { Modal, type ModalProps, ModalTitle } from "./modal";
+import { CountedAsOpen } from "./open-boxes";
 
 interface BoxProps extends ModalProps {
   title: ReactNode;
@@ -76,6 +77,7 @@ function Box({ title, headerActions, footer, widthPx, className, children, ...pr
       style={{ width: widthPx }}
       {...props}
     >
+      <CountedAsOpen />
       <header className="flex shrink-0 items-center gap-1 px-5 pt-4 pb-2">
         <ModalTitle className="min-w-0 flex-1 py-0.5 text-base font-semibold wrap-anywhere">
           {title}

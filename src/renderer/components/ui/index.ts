@@ -11,6 +11,7 @@ export { FormButtons, InlineForm } from "./inline-form";
 export { ListPlaceholder } from "./list-placeholder";
 export { ContextMenu, Menu, MenuItem } from "./menu";
 export { Notice, type NoticeTone } from "./notice";
+export { useIsBoxOpen } from "./open-boxes";
 export { Pager } from "./pager";
 export { Popover } from "./popover";
 export { btnCls, formCardCls, formInputCls, selectClsXs } from "./presets";

@@ -29,8 +29,7 @@ function Gallery() {
   const [panel, setPanel] = useState<Panel | null>(null);
   const { summaryModal, setSummaryModal } = useGalleryImportSummary();
   const scopeLabel = scopeLabelOf(level, data.place);
-  // Toasts keep above the button, where they would lie on the summary's own buttons.
-  const showsImportButton = !browsing.selection.selectMode && !hidesImportButton(panel) && !summaryModal;
+  const showsImportButton = !browsing.selection.selectMode && !hidesImportButton(panel);
 
   return (
     <div className="flex h-full">
