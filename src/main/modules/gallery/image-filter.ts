@@ -36,7 +36,7 @@ export function buildListImageClause(query: ImageQuery): Required<Clause> {
     query.untagged && { sql: `NOT EXISTS (SELECT 1 FROM ${linksTable()} WHERE image_id = i.id)` },
     ...(query.labelIds ?? []).map(carriesLabel),
     query.facetScope && isPlacedIn(query.facetScope),
-    query.search && matchKeywords(query.search),
+    query.search && matchKeywords(query.search, query),
   ];
 
   const clauses = conditions.flatMap((condition) => condition || []);

@@ -92,6 +92,13 @@ describe.each([
   ])("%j finds %j", (keyword, ids) => {
     expect(gallery.listImageIds({ search: keyword + others })).toEqual(ids);
   });
+
+  it("the code that reuse gave an image finds it, but not in another store or after its end", () => {
+    const search = `B_T_000002,B_T_000004${others}`;
+    const scopes = [{}, { storeId: 2 }, { storeId: 1 }];
+
+    expect(scopes.map((scope) => gallery.listImageIds({ ...scope, search }))).toEqual([[2], [2], []]);
+  });
 });
 
 it("takes more keywords than one SQL expression can hold", () => {
