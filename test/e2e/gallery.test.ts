@@ -33,12 +33,25 @@ it("labels a design, reuses it in a second store and exports it under that store
   await press("确认复用（1 张）");
   await page.getByText("货号 B_T_DOG_000001", { exact: true }).waitFor();
 
-  const folder = tempDir();
-  await app.shell.answerDialog(folder);
-  await press("全部店铺", "清除筛选", "店铺 B", "T恤", "小狗", "整理图片", "B_T_DOG_000001", "导出所选");
-  await page.getByText(`已导出 1 张 到：${folder}`).waitFor();
-  expect(await readdir(folder)).toEqual(["B_T_DOG_000001.png"]);
-  expect(await readFile(join(folder, "B_T_DOG_000001.png"))).toEqual(await readFile(sources[1]!));
+  async function expectExportBy(...steps: string[]): Promise<void> {
+    const folder = tempDir();
+    await app.shell.answerDialog(folder);
+    await press(...steps);
+    await page.getByText(`到：${folder}`).waitFor();
+    expect(await readdir(folder)).toEqual(["B_T_DOG_000001.png"]);
+    expect(await readFile(join(folder, "B_T_DOG_000001.png"))).toEqual(await readFile(sources[1]!));
+  }
+  await press("全部店铺", "清除筛选", "店铺 B", "T恤", "小狗");
+  await expectExportBy("整理图片", "B_T_DOG_000001", "导出所选");
+  await press("店铺 B");
+  await page.getByLabel("搜索图片").fill("B_T_DOG_000001");
+  await expectExportBy("整理图片", "B_T_DOG_000001", "导出所选");
+  await expectExportBy("退出整理", "B_T_DOG_000001", "导出副本");
+  await page.getByRole("heading", { name: "B_T_DOG_000001" }).waitFor();
+
+  await press("删除");
+  await page.getByText("店铺 A（A_T_DOG_000002）、店铺 B（B_T_DOG_000001）").waitFor();
+  await press("取消");
 
   await press("全部店铺");
   await page.getByLabel("搜索图片").fill("圣诞");

@@ -97,7 +97,8 @@ export interface GalleryChannels {
         outputDir: string;
         names?: string[];
         ids?: number[];
-        scope?: { storeId: number; categoryId: number; groupId: number };
+        /** The store, category or group being browsed, whose item codes name the copies. */
+        scope?: { storeId?: number; categoryId?: number; groupId?: number };
       },
     ];
     result: { exported: number; notFound: string[]; paths?: string[] };

@@ -1,5 +1,5 @@
 import { dbService } from "@main/services/db";
-import type { Scope } from "./placed-images";
+import { type Scope, scopeCondition } from "./placed-images";
 
 export interface ExportEntry {
   exportName: string;
@@ -8,16 +8,16 @@ export interface ExportEntry {
 }
 
 /** A reused image leaves under the item code that it has in the scope. Ids without an image are dropped. */
-export function listEntriesByIds(ids: readonly number[], scope?: Scope): ExportEntry[] {
+export function listEntriesByIds(ids: readonly number[], scope: Scope): ExportEntry[] {
   return dbService.connection
-    .prepare<unknown[], ExportEntry>(`
+    .prepare<Scope & { ids: string }, ExportEntry>(`
       SELECT coalesce(p.code, i.name) AS exportName, i.file_path AS filePath
-      FROM json_each(?) wanted
+      FROM json_each(@ids) wanted
       CROSS JOIN images i ON i.id = wanted.value
       LEFT JOIN placements p INDEXED BY idx_placements_image
-        ON p.image_id = i.id AND p.status = 'active' AND (p.store_id, p.category_id, p.group_id) = (?, ?, ?)
+        ON p.image_id = i.id AND p.status = 'active' AND ${scopeCondition(scope) ?? "false"}
       ORDER BY wanted.key`)
-    .all(JSON.stringify(ids), scope?.storeId, scope?.categoryId, scope?.groupId);
+    .all({ ...scope, ids: JSON.stringify(ids) });
 }
 
 export function listEntriesByNames(names: readonly string[]): ExportEntry[] {

@@ -31,18 +31,24 @@ beforeEach(() => {
   });
 });
 
-it("names each copy by the item code that the image has in the scope, or else by its own", async () => {
-  const scope = { storeId: 2, categoryId: 2, groupId: 2 };
+it.each([{ storeId: 2, categoryId: 2, groupId: 2 }, { storeId: 2 }])(
+  "names each copy by the item code that the image has in %j, or else by its own",
+  async (scope) => {
+    const result = await gallery.exportImages({
+      outputDir,
+      ids: [2, 99, 3, 1, 4],
+      names: ["ignored"],
+      scope,
+    });
 
-  const result = await gallery.exportImages({ outputDir, ids: [2, 99, 3, 1, 4], names: ["ignored"], scope });
-
-  expect(result).toEqual({
-    exported: 2,
-    notFound: ["A_T_000003", "A_T_000004"],
-    paths: [join(outputDir, "A_T_000002.jpg"), join(outputDir, "B_T_000009.png")],
-  });
-  expect(readTree(outputDir)).toEqual({ "A_T_000002.jpg": "two", "B_T_000009.png": "one" });
-});
+    expect(result).toEqual({
+      exported: 2,
+      notFound: ["A_T_000003", "A_T_000004"],
+      paths: [join(outputDir, "A_T_000002.jpg"), join(outputDir, "B_T_000009.png")],
+    });
+    expect(readTree(outputDir)).toEqual({ "A_T_000002.jpg": "two", "B_T_000009.png": "one" });
+  },
+);
 
 it("exports by name, over an earlier copy", async () => {
   writeTree(outputDir, { "A_T_000001.png": "earlier" });

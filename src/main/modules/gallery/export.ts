@@ -20,7 +20,7 @@ export async function exportImages(request: IpcArgs<"images:export">[0]): Promis
   await settleInterruptedSwap();
   await fsGuardService.ensureOutputWritable(outputDir);
 
-  const entries = ids?.length ? listEntriesByIds(ids, scope) : listEntriesByNames(names ?? []);
+  const entries = ids?.length ? listEntriesByIds(ids, scope ?? {}) : listEntriesByNames(names ?? []);
   const paths: string[] = [];
   const notFound: string[] = [];
   for (const entry of entries) {

@@ -6,6 +6,9 @@ import { BatchLabelDialog } from "./batch-label-dialog";
 import { ReuseDialog } from "./reuse-dialog";
 import type { BatchOps } from "./use-batch-ops";
 
+/** Said every time: a cell does not tell that other stores reuse its image. */
+const SHARED_USE = "mt-2 text-warning";
+
 export function BatchDialogs({ ops, labels }: { ops: BatchOps; labels: LabelWithCount[] }) {
   const { ids, dialog } = ops;
   const close = () => ops.setDialog(null);
@@ -24,6 +27,7 @@ export function BatchDialogs({ ops, labels }: { ops: BatchOps; labels: LabelWith
         onCancel={close}
       >
         {`确认将已选的 ${ids.length} 张图片标记为下架？下架后图片在图库中半透明显示，归档文件不会被删除，随时可恢复上架。`}
+        <p className={SHARED_USE}>有复用的图片会在所有店铺一并下架。</p>
       </ConfirmDialog>
       <ConfirmDialog
         open={dialog === "delete"}
@@ -34,6 +38,7 @@ export function BatchDialogs({ ops, labels }: { ops: BatchOps; labels: LabelWith
         onCancel={close}
       >
         {`确认删除已选的 ${ids.length} 张图片？归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除，使用记录保留。`}
+        <p className={SHARED_USE}>有复用的图片会在所有店铺一并删除；从回收站恢复只回到原店铺。</p>
       </ConfirmDialog>
     </>
   );

@@ -4,7 +4,7 @@ import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { useMemo, useState } from "react";
 import { exportCopies, reportExport } from "../export-copies";
 import { type OnImagesChanged, TRASH_HINT } from "../image-changes";
-import { groupScope } from "../store/filters";
+import { scopeQuery } from "../store/filters";
 import { useGalleryStore } from "../store/gallery-store";
 import type { Selection } from "./use-selection";
 
@@ -20,8 +20,8 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
   const doExportSelected = () =>
     attempt(async () => {
       const title = `导出已选的 ${ids.length} 张图片（按货号命名）…`;
-      // Inside a group a reused image leaves under its item code there; elsewhere under its archive name.
-      const images = { ids, scope: groupScope(useGalleryStore.getState().nav) };
+      // A reused image leaves under the item code that its cell shows.
+      const images = { ids, scope: scopeQuery(useGalleryStore.getState().nav) };
       const outcome = await exportCopies({ images, title, folderSetting: "lastGalleryExportDir" });
       if (outcome) reportExport(outcome, "文件缺失");
     });

@@ -1,4 +1,4 @@
-import { Button, ConfirmDialog } from "@renderer/components/ui";
+import { Button, ConfirmDialog, Notice } from "@renderer/components/ui";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import type { ImageDetail } from "@shared/types";
 import { TRASH_HINT } from "../image-changes";
@@ -7,12 +7,13 @@ import { useDetailActions } from "./use-detail-actions";
 
 interface DetailActionsProps {
   detail: ImageDetail;
+  code: string;
   write: Write;
   onDeleted: () => void;
 }
 
-export function DetailActions({ detail, write, onDeleted }: DetailActionsProps) {
-  const actions = useDetailActions(detail, write, onDeleted);
+export function DetailActions({ detail, code, write, onDeleted }: DetailActionsProps) {
+  const actions = useDetailActions(detail, code, write, onDeleted);
   const { question, ask } = actions;
   const onHostOnly = useIsPartnerMachine() && { disabled: true, title: "协作模式下请在主机上操作" };
   const onCancel = () => ask(null);
@@ -54,6 +55,7 @@ export function DetailActions({ detail, write, onDeleted }: DetailActionsProps) 
         onCancel={onCancel}
       >
         {`替换后新图片将成为当前图片；原文件将移入回收站${TRASH_HINT}，不会彻底删除。确认替换？`}
+        <SharedUse detail={detail} verb="替换" />
       </ConfirmDialog>
       <ConfirmDialog
         open={question?.about === "unavailable"}
@@ -63,6 +65,7 @@ export function DetailActions({ detail, write, onDeleted }: DetailActionsProps) 
         onCancel={onCancel}
       >
         下架后该图片在图库中会以半透明显示，表示暂不对外使用（如已停售）。不会删除文件，货号与归属保留，随时可点「恢复上架」撤销。确认下架？
+        <SharedUse detail={detail} verb="下架" />
       </ConfirmDialog>
       <ConfirmDialog
         open={question?.about === "delete"}
@@ -73,7 +76,30 @@ export function DetailActions({ detail, write, onDeleted }: DetailActionsProps) 
         onCancel={onCancel}
       >
         {`这张图片的归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除，使用记录保留。确认删除？`}
+        <SharedUse detail={detail} verb="删除">
+          从回收站恢复只回到原店铺，其他店铺需重新复用。
+        </SharedUse>
       </ConfirmDialog>
     </div>
+  );
+}
+
+/** A reused design is one image. From inside one store it is easily taken for that store's own copy. */
+function SharedUse({
+  detail: { placements },
+  verb,
+  children,
+}: {
+  detail: ImageDetail;
+  verb: string;
+  children?: string;
+}) {
+  if (placements.length < 2) return null;
+  const uses = placements.map(({ storeName, code }) => `${storeName}（${code}）`).join("、");
+  return (
+    <Notice tone="warning" title={`这张图片有复用，会在所有店铺一并${verb}`} className="mt-3">
+      <p>{uses}</p>
+      {children}
+    </Notice>
   );
 }

@@ -4,12 +4,14 @@ import { clsx } from "clsx";
 import { X } from "lucide-react";
 import { useState } from "react";
 import type { OnImagesChanged } from "../image-changes";
+import { useGalleryStore } from "../store/gallery-store";
 import { DetailActions } from "./detail-actions";
 import { DetailFacts } from "./detail-facts";
 import { DetailHistory } from "./detail-history";
 import { DetailLabels } from "./detail-labels";
 import { DetailPreview } from "./detail-preview";
 import { MetaFields } from "./meta-fields";
+import { codeInStore } from "./rules";
 import { useImageDetail } from "./use-detail";
 import { useDetailWidth } from "./use-detail-width";
 
@@ -28,6 +30,8 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
   const [labelQuery, setLabelQuery] = useState("");
   // The last image stays in sight, whole and under its own code, but takes no input meant for the next.
   const isStale = detail?.id !== imageId;
+  const storeId = useGalleryStore(({ nav }) => nav.storeId);
+  const code = detail ? codeInStore(detail, storeId) : "";
 
   return (
     <aside aria-label="图片详情" className="relative flex shrink-0 flex-col border-l" style={widthStyle}>
@@ -41,12 +45,10 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
       </div>
       <header className="flex h-12 shrink-0 items-center gap-2 border-b pr-2 pl-4">
         <span className="shrink-0 text-xs text-gray-500">货号</span>
-        <h2 title={detail?.name} className="truncate font-mono font-semibold">
-          {detail?.name}
+        <h2 title={code} className="truncate font-mono font-semibold">
+          {code}
         </h2>
-        {detail && (
-          <CopyButton text={detail.name} label="复制货号（上传平台 / 对账用）" confirmation="已复制" />
-        )}
+        {detail && <CopyButton text={code} label="复制货号（上传平台 / 对账用）" confirmation="已复制" />}
         <IconButton icon={X} label="关闭" className="ml-auto" onClick={onClose} />
       </header>
       {detail ? (
@@ -59,7 +61,7 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
           )}
         >
           <div key={detail.id} className="flex flex-col gap-5">
-            <DetailPreview detail={detail} />
+            <DetailPreview detail={detail} code={code} />
             <DetailLabels
               detail={detail}
               libraryLabels={libraryLabels}
@@ -70,7 +72,12 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
             <DetailFacts detail={detail} />
             <MetaFields detail={detail} write={write} />
             <DetailHistory detail={detail} />
-            <DetailActions detail={detail} write={write} onDeleted={() => onChanged([detail.id], null)} />
+            <DetailActions
+              detail={detail}
+              code={code}
+              write={write}
+              onDeleted={() => onChanged([detail.id], null)}
+            />
           </div>
         </div>
       ) : (

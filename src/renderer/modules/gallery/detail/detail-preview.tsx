@@ -7,7 +7,7 @@ import { versionOf } from "../grid/rules";
 import { describeFormat } from "./rules";
 
 /** Shows the proxy. The archived file may be huge, and is decoded only when the user asks for it. */
-export function DetailPreview({ detail }: { detail: ImageDetail }) {
+export function DetailPreview({ detail, code }: { detail: ImageDetail; code: string }) {
   const [isFullSize, setFullSize] = useState(false);
   const [isViewerOpen, setViewerOpen] = useState(false);
 
@@ -31,7 +31,12 @@ export function DetailPreview({ detail }: { detail: ImageDetail }) {
         )}
       </div>
       {isViewerOpen && (
-        <FullScreenView detail={detail} startsFullSize={isFullSize} onClose={() => setViewerOpen(false)} />
+        <FullScreenView
+          detail={detail}
+          code={code}
+          startsFullSize={isFullSize}
+          onClose={() => setViewerOpen(false)}
+        />
       )}
     </section>
   );
@@ -39,11 +44,12 @@ export function DetailPreview({ detail }: { detail: ImageDetail }) {
 
 interface FullScreenViewProps {
   detail: ImageDetail;
+  code: string;
   startsFullSize: boolean;
   onClose: () => void;
 }
 
-function FullScreenView({ detail, startsFullSize, onClose }: FullScreenViewProps) {
+function FullScreenView({ detail, code, startsFullSize, onClose }: FullScreenViewProps) {
   const [isFullSize, setFullSize] = useState(startsFullSize);
   const toggle = (
     <Button size="sm" onClick={() => setFullSize(!isFullSize)}>
@@ -53,7 +59,7 @@ function FullScreenView({ detail, startsFullSize, onClose }: FullScreenViewProps
 
   return (
     <PictureViewer
-      title={detail.name}
+      title={code}
       note={describeFormat(detail)}
       actions={detail.proxyPath && toggle}
       onClose={onClose}

@@ -17,6 +17,11 @@ export function labelCandidates(
     .slice(0, MATCHING_CANDIDATES);
 }
 
+/** The item code that the image's cell shows: in a store that reuses it, that store's. */
+export function codeInStore({ name, placements }: ImageDetail, storeId: number | null): string {
+  return placements.find((placement) => placement.storeId === storeId)?.code ?? name;
+}
+
 export function percentOf(confidence: number | null): string {
   return `${Math.round((confidence ?? 0) * 100)}%`;
 }

@@ -7,13 +7,16 @@ import type { ImageDetail } from "@shared/types";
 import { useState } from "react";
 import { type ExportOutcome, exportCopies } from "../export-copies";
 import { TRASH_HINT } from "../image-changes";
+import { scopeQuery } from "../store/filters";
+import { useGalleryStore } from "../store/gallery-store";
 import type { Write } from "./use-detail";
 
 type Question = { about: "replace"; filePath: string } | { about: "unavailable" } | { about: "delete" };
 
 /** `question` is the confirmation that is open. Those of taking down and deleting stay open after a refusal. */
 export function useDetailActions(
-  { id, name, unavailable }: ImageDetail,
+  { id, unavailable }: ImageDetail,
+  code: string,
   write: Write,
   onDeleted: () => void,
 ) {
@@ -23,9 +26,9 @@ export function useDetailActions(
 
   const exportCopy = () =>
     attempt(async () => {
-      const title = `导出 ${name}.* 到…`;
+      const title = `导出 ${code}.* 到…`;
       const outcome = await exportCopies({
-        images: { ids: [id] },
+        images: { ids: [id], scope: scopeQuery(useGalleryStore.getState().nav) },
         title,
         folderSetting: "lastGalleryExportDir",
       });
