@@ -2,13 +2,13 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { collectInSlices } from "@main/lib/time-slice";
 import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
-import { ingestRepository } from "@main/services/ingest";
+import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
 import { libraryService, sweepLeftovers } from "@main/services/library";
 import { settleInterruptedSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import type { SyncApplySummary, SyncReport, SyncResolutions, SyncStartupResult } from "@shared/types";
-import { compareWithDisk } from "./compare";
+import { compareWithDisk, type Differences } from "./compare";
 import { backfillVectors, repairThumbnails } from "./repair";
 import { registerUnregistered, removeMissing, updateMoved } from "./resolutions";
 import { adoptDiskSpelling } from "./spelling";
@@ -39,7 +39,7 @@ export class SyncService {
 
     const differences = await compareWithDisk(root, records, disk, ctx);
     const vectorBackfilled = await backfillVectors(root, ctx);
-    const thumbsRepaired = await repairThumbnails(root, records, ctx);
+    const thumbsRepaired = await repairThumbnails(root, withFiles(records, differences), ctx);
     await sweepLeftovers(root);
     return { ...differences, vectorBackfilled, thumbsRepaired, scannedAt: new Date().toISOString() };
   }
@@ -52,6 +52,12 @@ export class SyncService {
     const updated = await updateMoved(resolutions.updateMoved, this.lastReport?.moved ?? []);
     return { removed, updated, ...(await registerUnregistered(resolutions.registerUnregistered)) };
   }
+}
+
+/** Asking the disk again for each file that the scan did not find would take longer than the scan. */
+function withFiles(records: ImageLiteRow[], { missing }: Differences): ImageLiteRow[] {
+  const missingIds = new Set(missing.map(({ imageId }) => imageId));
+  return records.filter(({ id }) => !missingIds.has(id));
 }
 
 function findMissingFolders(): string[] {
