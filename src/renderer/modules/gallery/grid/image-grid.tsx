@@ -1,7 +1,6 @@
 import { Spinner } from "@renderer/components/ui";
 import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
 import type { ImageListItem } from "@shared/types";
-import { clsx } from "clsx";
 import { useLayoutEffect } from "react";
 import { ImageCell, type OnCellClick } from "./image-cell";
 import { CELL, columnCount, GAP } from "./rules";
@@ -54,8 +53,8 @@ export function ImageGrid({
       <div
         ref={scroller}
         aria-busy={loading}
-        // In select mode the last row can be scrolled clear of the floating toolbar.
-        className={clsx("h-full overflow-y-scroll pt-1 pr-1.5 pl-4", tickedIds ? "pb-24" : "pb-3")}
+        // The last row can be scrolled clear of the import button and of the floating toolbar.
+        className="h-full overflow-y-scroll pt-1 pr-1.5 pb-24 pl-4"
       >
         <div style={gridStyle}>
           {items.slice(start, end).map((item) => (
