@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { layoutFaults, WINDOWS } from "@kit/layout";
-import { openPage, type PageOptions } from "@kit/page";
+import { openPage, type PageOptions, pressButtons } from "@kit/page";
 import { tempDir } from "@kit/temp";
 import { MANUAL_URL } from "@shared/constants";
 import type { Locator, Page } from "playwright-core";
@@ -20,17 +20,11 @@ async function chooseFolder(app: TestApp, page: Page, folder: string): Promise<v
   await page.getByText("点击选择文件夹…").click();
 }
 
-/** The first store and the demo are asked for in the gallery; the page of examples has the same widgets. */
-async function showExamples(page: Page) {
-  await page.evaluate(() => window.location.assign("#/examples"));
-  return page.getByRole("region", { name: "Picker", exact: true });
-}
-
 const click = (area: Page | Locator, name: string) => area.getByRole("button", { name }).click();
 const cardTitles = (page: Page) => page.locator("[data-page=home] h2").allTextContents();
 
 it("leads through onboarding to a library with a first store, and does not ask again", async () => {
-  const { app, page } = await startForTheFirstTime({ build: "development" });
+  const { app, page } = await startForTheFirstTime();
   const root = tempDir();
 
   await click(page, "建图库归档");
@@ -40,14 +34,13 @@ it("leads through onboarding to a library with a first store, and does not ask a
 
   await page.getByText("准备就绪，欢迎使用 Gravomi！").waitFor();
   await expect.poll(() => cardTitles(page)).toEqual(["归档编货号", "素材清理", "图片加工"]);
-  await page.getByRole("button", { name: "打开图库" }).waitFor();
 
-  const picker = await showExamples(page);
-  const panel = page.getByRole("region", { name: "新建店铺" });
-  await panel.getByLabel("店铺名称").fill("小狗杂货铺");
-  await click(panel, "创建店铺");
-  await page.getByText("店铺已创建").waitFor();
-  await picker.getByRole("option", { name: "小狗杂货铺（A）" }).waitFor({ state: "attached" });
+  await click(page, "打开图库");
+  await click(page, "创建店铺");
+  const drawer = page.getByRole("dialog");
+  await drawer.getByLabel("店铺名称").fill("小狗杂货铺");
+  await click(drawer, "创建店铺");
+  await page.getByRole("button", { name: "小狗杂货铺" }).waitFor();
 
   await app.stop();
   const restarted = await startApp({ userData: app.userData });
@@ -58,20 +51,18 @@ it("leads through onboarding to a library with a first store, and does not ask a
 });
 
 it("fills a library chosen on the workbench with the demo", async () => {
-  const { app, page } = await startForTheFirstTime({ build: "development" });
+  const { app, page } = await startForTheFirstTime();
   const root = tempDir();
   await click(page, "先随便看看");
   await click(page, "选择图库文件夹");
   await chooseFolder(app, page, root);
   await page.getByText("✓ 文件夹有效，可以正常入库。").waitFor();
 
-  await app.request("gallery:seed-demo");
+  await click(page, "返回图库");
+  await click(page, "一键生成示例数据");
 
-  await page.getByText("入库任务已完成").waitFor();
-  const picker = await showExamples(page);
-  await picker.getByRole("combobox", { name: "店铺" }).selectOption({ label: "示例店铺（可删除）（A）" });
-  await picker.getByRole("combobox", { name: "品类" }).selectOption({ label: "示例品类（A）" });
-  await picker.getByRole("option", { name: "示例分组（DEMO） · 4 张" }).waitFor({ state: "attached" });
+  await page.getByText("4 张图片", { exact: true }).waitFor();
+  await pressButtons(page, ["关闭", "示例店铺（可删除）", "示例品类", "示例分组", "A_A_DEMO_000004"]);
   expect(existsSync(join(root, "A", "A", "示例分组", "A_A_DEMO_000004.png"))).toBe(true);
 });
 

@@ -7,8 +7,8 @@ import { layoutFaults } from "@kit/layout";
 import { makeLibrary } from "@kit/library";
 import { buttonNamed, dropFiles, openPage, pressButtons } from "@kit/page";
 import { tempDir } from "@kit/temp";
-import { listFiles } from "@kit/tree";
-import type { Page } from "playwright-core";
+import { listFiles, writeTree } from "@kit/tree";
+import type { Locator, Page } from "playwright-core";
 import { expect, it } from "vitest";
 
 let page: Page;
@@ -53,6 +53,39 @@ it("leads from an empty library to three archived designs with their metadata", 
   await page.getByLabel("图片详情").getByText("圣诞", { exact: true }).waitFor();
   expect(await titles(app)).toEqual({ A_BZ_000001: "圣诞", A_BZ_000002: "third", A_BZ_000003: null });
   expect(await readFile(join(root, "A/BZ/圣诞系列/A_BZ_000001.png"))).toEqual(await readFile(first!));
+});
+
+it("takes metadata from a CSV among the images, from chosen files, and later by item code", async () => {
+  const app = await startApp();
+  await makeLibrary(app);
+  const folder = tempDir();
+  await makeImages(join(folder, "图案"), 2, { prefix: "小狗" });
+  writeTree(folder, { "图案/内.csv": "文件名,标题\n小狗-0001,里面的" });
+  async function chooseCsv(opener: Locator, rows: Record<string, string>): Promise<void> {
+    const [chooser] = await Promise.all([page.waitForEvent("filechooser"), opener.click()]);
+    const csvFolder = writeTree(tempDir(), rows);
+    await chooser.setFiles(Object.keys(rows).map((name) => join(csvFolder, name)));
+  }
+  await openGallery(app);
+  await press("店铺 A", "T恤", "小狗");
+  await pickFolder(app, folder);
+
+  await press("载入它");
+  await page.getByText("已匹配 内.csv（1/2）").waitFor();
+  await chooseCsv(button("选择 CSV…"), {
+    "甲.csv": "文件名,标题\n小狗-0001,甲",
+    "乙.csv": "文件名,标题\n小狗-0002,乙",
+  });
+  await page.getByText("已匹配 甲.csv、乙.csv（2/2）").waitFor();
+  await press("开始入库（2 张）", "已去重，继续入库");
+  await closeSummary();
+
+  await press("实用工具");
+  await chooseCsv(page.getByRole("menuitem", { name: "批量补充元信息" }), {
+    "补.csv": "文件名,标题\nA_T_DOG_000002,丙",
+  });
+  await page.getByText("元信息补充完成：更新 1 张").waitFor();
+  expect(await titles(app)).toEqual({ A_T_DOG_000001: "甲", A_T_DOG_000002: "丙" });
 });
 
 it("replaces archived designs by their item codes, and names the file that has none", async () => {
