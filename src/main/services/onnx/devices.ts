@@ -2,21 +2,43 @@ import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import type { InferenceDevice } from "@shared/types";
 import { shell } from "@shell/index";
+import type { InferenceSession } from "onnxruntime-node";
+import { type ModelOnDevice, openWhenNeeded } from "./known-models";
 import { OnnxModel } from "./onnx-model";
+
+type SessionOptions = InferenceSession.SessionOptions;
 
 /** With its memory arena on, the runtime would keep a large model's buffers, gigabytes, between runs. */
 const SESSION_OPTS = { interOpNumThreads: 2, intraOpNumThreads: 4, enableCpuMemArena: false };
 
-export function loadOnCpu(modelPath: string): Promise<OnnxModel> {
-  return OnnxModel.load(modelPath, { ...SESSION_OPTS, executionProviders: ["cpu"] });
+export async function loadOnCpu(
+  modelPath: string,
+  options: SessionOptions = SESSION_OPTS,
+): Promise<OnnxModel> {
+  return (await openWhenNeeded(modelPath, "cpu", () => openOnCpu(modelPath, options))).model;
 }
 
 /** Falls back to the processor, with a warning under `logTag`, when no graphics card takes the model. */
-export async function loadOnDevice(
+export function loadOnDevice(
   modelPath: string,
   wanted: InferenceDevice,
   logTag: string,
-): Promise<{ model: OnnxModel; device: InferenceDevice }> {
+): Promise<ModelOnDevice> {
+  return openWhenNeeded(modelPath, wanted, () => openOnDevice(modelPath, wanted, logTag));
+}
+
+async function openOnCpu(modelPath: string, options: SessionOptions): Promise<ModelOnDevice> {
+  return {
+    model: await OnnxModel.load(modelPath, { ...options, executionProviders: ["cpu"] }),
+    device: "cpu",
+  };
+}
+
+async function openOnDevice(
+  modelPath: string,
+  wanted: InferenceDevice,
+  logTag: string,
+): Promise<ModelOnDevice> {
   if (wanted === "gpu") {
     let lastFailure = "未知";
     for (const provider of gpuExecutionProviders()) {
@@ -32,7 +54,7 @@ export async function loadOnDevice(
     }
     logWarn("MAIN", `[${logTag}] GPU EP 不可用（${lastFailure}），回退 CPU`);
   }
-  return { model: await loadOnCpu(modelPath), device: "cpu" };
+  return openOnCpu(modelPath, SESSION_OPTS);
 }
 
 /** By platform, because the runtime silently drops "dml" outside Windows and would pass for a graphics card. */

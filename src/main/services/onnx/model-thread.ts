@@ -6,7 +6,7 @@ import { Worker } from "node:worker_threads";
 import type { OnnxReply, OnnxRequest, OnnxResults } from "./protocol";
 import workerSource from "./worker.cjs?raw";
 
-const RELEASED = "模型已释放";
+export const RELEASED = "模型已释放";
 
 const liveThreads = new Set<ModelThread>();
 let isExiting = false;

@@ -1,7 +1,9 @@
 import { createRequire } from "node:module";
 import type { InferenceSession } from "onnxruntime-node";
-import { ModelThread } from "./model-thread";
+import { ModelThread, RELEASED } from "./model-thread";
 import type { OnnxResults, OnnxTensor } from "./protocol";
+
+type Thread = Pick<ModelThread, "ask" | "stop">;
 
 /**
  * A loaded ONNX model, on a thread of its own: the runtime's promises hide synchronous calls, so a load
@@ -9,7 +11,7 @@ import type { OnnxResults, OnnxTensor } from "./protocol";
  */
 export class OnnxModel {
   private constructor(
-    private readonly thread: ModelThread,
+    private readonly thread: Thread,
     readonly inputNames: readonly string[],
     readonly outputNames: readonly string[],
   ) {}
@@ -28,6 +30,30 @@ export class OnnxModel {
       await thread.stop();
       throw error;
     }
+  }
+
+  /** Is loaded at its first run. When that fails, the run fails with it and the next one tries again. */
+  static deferred(
+    { inputNames, outputNames }: OnnxResults["load"],
+    load: () => Promise<OnnxModel>,
+  ): OnnxModel {
+    let loading: Promise<OnnxModel> | undefined;
+    let isReleased = false;
+    const thread: Thread = {
+      async ask(request) {
+        if (isReleased) throw new Error(RELEASED);
+        loading ??= load().catch((error) => {
+          loading = undefined;
+          throw error;
+        });
+        return (await loading).thread.ask(request);
+      },
+      async stop() {
+        isReleased = true;
+        await (await loading?.catch(() => null))?.release();
+      },
+    };
+    return new OnnxModel(thread, inputNames, outputNames);
   }
 
   /** Answers the model's first output. Calls may overlap; they run one after another. */

@@ -1,10 +1,6 @@
-import { OnnxModel } from "@main/services/onnx";
+import { loadOnCpu, type OnnxModel } from "@main/services/onnx";
 
 /** Two threads leave the seller's machine usable while a whole library is embedded. */
 export function loadClipModel(modelPath: string): Promise<OnnxModel> {
-  return OnnxModel.load(modelPath, {
-    executionProviders: ["cpu"],
-    interOpNumThreads: 2,
-    intraOpNumThreads: 2,
-  });
+  return loadOnCpu(modelPath, { interOpNumThreads: 2, intraOpNumThreads: 2 });
 }
