@@ -1,23 +1,14 @@
 // The gallery as the seller meets it: the built application, a real browser, 100,000 images with thumbnails.
-import { linkSync, mkdirSync } from "node:fs";
-import { dirname } from "node:path";
 import { startApp } from "@kit/app";
 import { built } from "@kit/built";
-import { makeImages } from "@kit/images";
 import { openPage } from "@kit/page";
-import { installTestShell } from "@kit/shell";
-import { tempDir } from "@kit/temp";
-import { galleryRepository as gallery } from "@main/modules/gallery";
-import { dbService } from "@main/services/db";
-import { settingsService } from "@main/services/settings";
-import { THUMBNAIL } from "@shared/constants";
 import type { Locator } from "playwright-core";
-import { buildBigLibrary } from "./big-library";
+import { prepareBigGallery } from "./big-gallery";
 import { formatMs, heading, report } from "./tools";
 
 const SEARCH_DELAY_MS = 300;
 
-const userData = await prepareLibrary();
+const userData = await prepareBigGallery();
 await Promise.all([built("main"), built("pages")]);
 
 heading("Gallery page: from the start of the process, at 1920 × 1080");
@@ -43,29 +34,6 @@ await reportFilters();
 heading("Gallery page: among all 100,000");
 await button("全部店铺").click();
 await reportFilters();
-
-async function prepareLibrary(): Promise<string> {
-  const { userDataDir } = installTestShell().info;
-  const { imageIds } = buildBigLibrary({ userDataDir });
-  settingsService.update({ libraryRoot: tempDir() });
-  for (const step of [2, 3, 5, 7, 11, 13, 17, 19]) {
-    const labelled = imageIds.filter((id) => id % step === 0);
-    gallery.setImagesLabels(labelled, [gallery.createLabel({ name: `每${step}张` }).id]);
-  }
-
-  // Links spare the disk; to the browser each is a file of its own.
-  const pictures = await makeImages(tempDir(), 50, { format: "webp", width: THUMBNAIL.maxEdge, alpha: true });
-  for (const { id, thumbPath } of gallery.listImages({ limit: imageIds.length, offset: 0 }).items) {
-    mkdirSync(dirname(thumbPath), { recursive: true });
-    linkSync(pictures[id % pictures.length]!, thumbPath);
-  }
-  dbService.close();
-
-  const firstStart = await startApp({ userData: userDataDir });
-  await firstStart.request("first-run:complete-onboarding", {});
-  await firstStart.stop();
-  return userDataDir;
-}
 
 async function reportFilters(): Promise<void> {
   await reportChange("only images without labels", button("未打标"));
