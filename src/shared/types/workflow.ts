@@ -1,6 +1,6 @@
 // A workflow is a linear chain of steps ("nodes"), each reading the output folder of the one before.
 
-import type { DatabaseTime, IsoTime, OutputFormat, PixelSize } from "./common";
+import type { DatabaseTime, FileFailure, IsoTime, OutputFormat, PixelSize } from "./common";
 import type { ConvertCompressOptions, ConvertSuperResOptions } from "./convert";
 import type { RiskPreset } from "./risk";
 
@@ -106,6 +106,8 @@ export interface WorkflowNodeRunState {
   /** One short line for the run view. */
   stats?: string;
   error?: string;
+  /** The images that the step could not handle, and that no later step gets. */
+  leftBehind?: FileFailure[];
   /** Of a step that has waited. */
   waitHandle?: NodeWaitHandle;
 }

@@ -13,6 +13,9 @@ import type { ImageMeta, ImportSummary, ScannedFile } from "@shared/types";
 import type { HashedFile, Incoming } from "./intake";
 import { splitFilename } from "./rules";
 
+/** Begins the only kind of failure after which the file is archived all the same. */
+export const VECTOR_FAILED = "向量计算失败";
+
 export interface Destination extends ArchiveHierarchy {
   seq: number;
   itemCode: string;
@@ -93,7 +96,7 @@ export async function storeVectorAndThumbnail(
     summary[vector ? "vectorOk" : "vectorPending"]++;
   } catch (error) {
     summary.vectorPending++;
-    summary.failed.push({ file: filename, error: `向量计算失败: ${errorMessage(error)}` });
+    summary.failed.push({ file: filename, error: `${VECTOR_FAILED}: ${errorMessage(error)}` });
     logWarn("MAIN", `[import] 向量计算失败 ${filename}: ${errorMessage(error)}`);
   }
 

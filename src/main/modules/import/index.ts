@@ -1,3 +1,4 @@
+export { VECTOR_FAILED } from "./destination";
 export { registerImportIpc } from "./ipc";
 export {
   CONVERT_EXPORT_TMP_PREFIX,

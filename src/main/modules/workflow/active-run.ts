@@ -56,8 +56,9 @@ export class ActiveRun {
 
     this.saveNode(step, { status: "running" });
     try {
-      const stats = await finalize({ ...this.contextOf(step, outputDir), waitHandle }, decision);
-      this.saveNode(step, { status: "done", stats });
+      const leftBehind = new Map(state.leftBehind?.map(({ file, error }) => [file, error]));
+      const stats = await finalize({ ...this.contextOf(step, outputDir), leftBehind, waitHandle }, decision);
+      this.saveNode(step, { status: "done", stats, leftBehind: listOf(leftBehind) });
     } catch (error) {
       return this.fail(error, step);
     }
@@ -72,7 +73,8 @@ export class ActiveRun {
       throw new AppError("E_STATE", `节点状态不可跳过: ${status}`);
 
     const takesUpLoop = this.isWaiting() && (status === "waiting" || !this.hasLooped);
-    this.saveNode(step, { status: "skipped" });
+    // The next node reads this one's input, and so gets what this one could not take.
+    this.saveNode(step, { status: "skipped", leftBehind: undefined });
     if (takesUpLoop) this.resume();
   }
 
@@ -116,6 +118,7 @@ export class ActiveRun {
     const { moduleId } = step.node;
     this.saveNode(step, { status: "running" });
     const outcome: Partial<WorkflowNodeRunState> = {};
+    const leftBehind = new Map<string, string>();
     try {
       const outputDir = await createNodeDir(this.run.runDir, step.position, step.node);
       outcome.outputDir = outputDir;
@@ -123,12 +126,18 @@ export class ActiveRun {
       if (!adapter) throw new Error(`未实现的节点适配器: ${moduleId}`);
 
       const setStats = (stats: string) => void Object.assign(outcome, { stats });
-      const waitHandle = await adapter.run({ ...this.contextOf(step, outputDir), setStats });
+      const waitHandle = await adapter.run({ ...this.contextOf(step, outputDir), leftBehind, setStats });
+      outcome.leftBehind = listOf(leftBehind);
       if (!waitHandle) logInfo("MAIN", `[workflow] 节点完成 ${moduleId} → ${outputDir}`);
       return this.saveNode(step, { ...outcome, status: waitHandle ? "waiting" : "done", waitHandle });
     } catch (error) {
       logFailure(`节点失败 ${moduleId}`, error);
-      return this.saveNode(step, { ...outcome, status: "failed", error: errorMessage(error) });
+      return this.saveNode(step, {
+        ...outcome,
+        status: "failed",
+        error: errorMessage(error),
+        leftBehind: listOf(leftBehind),
+      });
     }
   }
 
@@ -190,7 +199,7 @@ export class ActiveRun {
     return { position, node, state };
   }
 
-  private contextOf({ position, node }: Step, outputDir: string): NodeContext {
+  private contextOf({ position, node }: Step, outputDir: string): Omit<NodeContext, "leftBehind"> {
     const { run, workflow } = this;
     const inputDir = inputDirOf(run, position);
     return { runId: run.id, nodeId: node.id, inputDir, outputDir, config: node.config, workflow, node };
@@ -207,6 +216,10 @@ export class ActiveRun {
     this.run = workflowStore.updateRun(this.run.id, patch);
     this.host.announce(this.run);
   }
+}
+
+function listOf(leftBehind: NodeContext["leftBehind"]): WorkflowNodeRunState["leftBehind"] {
+  return leftBehind.size > 0 ? Array.from(leftBehind, ([file, error]) => ({ file, error })) : undefined;
 }
 
 export function logFailure(what: string, error: unknown): void {

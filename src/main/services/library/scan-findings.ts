@@ -11,6 +11,8 @@ export interface ScanOptions {
   collectCsv?: boolean;
   /** Take the first subfolder when the first level holds no image, and report a trace. */
   firstSubdirFallback?: boolean;
+  /** How many of the skipped files are named. */
+  maxSkipped?: number;
 }
 
 /** "img2" before "img10". */
@@ -33,11 +35,11 @@ export class ScanFindings {
     this.skipped.push(file);
   }
 
-  async toResult({ collectCsv, firstSubdirFallback }: ScanOptions): Promise<ScanFolderResult> {
+  async toResult({ collectCsv, firstSubdirFallback, maxSkipped }: ScanOptions): Promise<ScanFolderResult> {
     return {
       files: this.images.toSorted((a, b) => compareNaturally(a.relPath, b.relPath)),
       skippedUnsupported: this.skipped.length,
-      skippedFiles: this.skipped.slice(0, MAX_SKIPPED_DETAIL),
+      skippedFiles: this.skipped.slice(0, maxSkipped ?? MAX_SKIPPED_DETAIL),
       csvFiles: collectCsv ? await readCsvFiles(this.csvPaths) : [],
       ...(firstSubdirFallback && this.traces.length > 0 && { trace: mergeTraces(this.traces) }),
     };

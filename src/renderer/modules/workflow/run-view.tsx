@@ -6,6 +6,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import type { WorkflowDef, WorkflowRun } from "@shared/types";
 import { useState } from "react";
+import { LeftBehind } from "./left-behind";
 import { NodeStates } from "./node-states";
 import { isUnfinished } from "./rules";
 import { useRun } from "./use-run";
@@ -29,6 +30,7 @@ export function RunView({ workflow, run: initial, onClose }: RunViewProps) {
         <>
           <RunFacts run={run} />
           <NodeStates run={run} nodes={workflow.nodes} />
+          <LeftBehind run={run} nodes={workflow.nodes} />
           {isUnfinished(run) && (
             <Button onClick={() => attempt(() => invoke("workflow:run-cancel", { runId: run.id }))}>
               取消运行

@@ -68,3 +68,13 @@ it("shows an end that came before it was listening", async () => {
   await act(async () => fireEvent.click(screen.getByText("重跑节点")));
   expect(api.sent("workflow:run-retry")).toEqual([{ runId: "r", nodeId: "dedupe" }]);
 });
+
+it("says which images a finished run has left behind", async () => {
+  const done = testRun("done");
+  Object.assign(done.nodeStates[1]!, { leftBehind: [{ file: "大.png", error: "太大" }] });
+  await openRun(done);
+
+  expect(screen.getByRole("note").textContent).toBe(
+    "1 张图片未能处理，没有进入后续步骤第 2 步（去重）大.png：太大",
+  );
+});

@@ -1,6 +1,8 @@
 import { libraryService } from "@main/services/library";
-import { logWarn } from "@main/services/logger";
-import type { NodeWaitHandle, ScannedFile, WorkflowDef, WorkflowNodeDef } from "@shared/types";
+import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
+import type { FileFailure, NodeWaitHandle, ScannedFile, WorkflowDef, WorkflowNodeDef } from "@shared/types";
+
+const OVERSIZE = `超过大小上限（${MAX_IMAGE_SIZE_BYTES / 1024 ** 2} MB）`;
 
 /** Joins a module to the engine. Whatever it throws fails the node, with the message as its error. */
 export interface NodeAdapter {
@@ -19,19 +21,30 @@ export interface NodeContext {
   config: WorkflowNodeDef["config"];
   workflow: WorkflowDef;
   node: WorkflowNodeDef;
+  /** The inputs that go no further although nobody decided so, by file name, each with its reason. */
+  leftBehind: Map<string, string>;
 }
 
-/** The images on the folder's first level, of which there must be some. */
-export async function requireImages(inputDir: string): Promise<ScannedFile[]> {
-  const { files, skippedFiles } = await libraryService.scanImages(inputDir);
-  // An upscaled design can outgrow the limit between two nodes, where nobody is looking.
-  for (const { filename, reason } of skippedFiles) {
-    if (reason === "oversize") logWarn("MAIN", `[workflow] 文件超过大小上限，未处理: ${filename}`);
-  }
+/** The images on the input folder's first level, of which there must be some. */
+export async function requireImages(context: NodeContext): Promise<ScannedFile[]> {
+  const files = await scanInput(context);
   if (files.length === 0) throw new Error("输入目录没有图片");
   return files;
 }
 
-export async function requireImagePaths(inputDir: string): Promise<string[]> {
-  return (await requireImages(inputDir)).map(({ path }) => path);
+export async function requireImagePaths(context: NodeContext): Promise<string[]> {
+  return (await requireImages(context)).map(({ path }) => path);
+}
+
+export async function scanInput({ inputDir, leftBehind }: NodeContext): Promise<ScannedFile[]> {
+  const { files, skippedFiles } = await libraryService.scanImages(inputDir, { maxSkipped: Infinity });
+  // An upscaled design can outgrow the limit between two nodes, where nobody is looking.
+  for (const { filename, reason } of skippedFiles) {
+    if (reason === "oversize") leftBehind.set(filename, OVERSIZE);
+  }
+  return files;
+}
+
+export function leaveBehind({ leftBehind }: NodeContext, failures: readonly FileFailure[]): void {
+  for (const { file, error } of failures) leftBehind.set(file, error);
 }

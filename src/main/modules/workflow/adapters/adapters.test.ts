@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { copyFileSync, readFileSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { makeImage, makeImages, makeInkDesign, makePrint, noisePicture, pixelAt } from "@kit/images";
@@ -17,6 +17,7 @@ import { hashService } from "@main/services/hash";
 import { removeBgService } from "@main/services/removebg";
 import { superResService } from "@main/services/superres";
 import { taskManager } from "@main/services/task";
+import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import type { WorkflowRun } from "@shared/types";
 import sharp from "sharp";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
@@ -42,6 +43,32 @@ it("cuts out, upscales and compresses with the defaults of nodes that have no co
   const result = join(runDir, "03-compress", "印花_cutout_x2.png");
   expect(await sharp(result).metadata()).toMatchObject({ format: "png", width: 128 });
   expect((await pixelAt(result, 2, 2))[3]).toBe(0);
+});
+
+it.each([
+  node("dedupe"),
+  node("convert", SQUARE),
+  node("removebg"),
+  node("import", { storeId: 1, categoryId: 1, groupId: 1 }),
+])("names every image that the $moduleId node leaves behind", async (step) => {
+  useLibraryRoot();
+  openTestDb({ groups: [{ id: 1 }] });
+  await useTinyModel();
+  await useToolModel(removeBgService);
+  await makeImage(join(source, "好.png"));
+  writeFileSync(join(source, "坏.png"), "no picture");
+  writeFileSync(join(source, "说明.txt"), "no image, and nobody misses it");
+  const huge = Array.from({ length: 60 }, (_, index) => `大${index}.png`);
+  for (const name of huge) {
+    writeFileSync(join(source, name), "");
+    truncateSync(join(source, name), MAX_IMAGE_SIZE_BYTES + 1);
+  }
+
+  const started = await run(source, [step]);
+  const { status, nodeStates } = started.status === "waiting" ? await decide(started, step.id) : started;
+
+  expect(status).toBe("done");
+  expect(nodeStates[0]?.leftBehind?.map(({ file }) => file).sort()).toEqual([...huge, "坏.png"].sort());
 });
 
 describe("the convert node", () => {

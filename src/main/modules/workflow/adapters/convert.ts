@@ -13,9 +13,10 @@ import type { Sharp } from "sharp";
 import { type NodeAdapter, requireImages } from "./adapter";
 
 export const convertAdapter: NodeAdapter = {
-  async run({ inputDir, outputDir, config }) {
+  async run(context) {
+    const { outputDir, config, leftBehind } = context;
     const { format = "png", filenameTemplate = "{name}" }: ConvertNodeConfig = config;
-    const files = await requireImages(inputDir);
+    const files = await requireImages(context);
     const target = targetSizeOf(config);
     const folder = await OutputFolder.open(outputDir, []);
 
@@ -27,6 +28,7 @@ export const convertAdapter: NodeAdapter = {
         await folder.write(folder.claim(stem, format === "png" ? ".png" : ".jpg"), bytes);
       } catch (error) {
         failures++;
+        leftBehind.set(filename, errorMessage(error));
         logWarn("MAIN", `[workflow:convert] 导出失败 ${filename}: ${errorMessage(error)}`);
       }
     }

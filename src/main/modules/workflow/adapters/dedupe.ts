@@ -1,16 +1,17 @@
 import { stat } from "node:fs/promises";
 import { OutputFolder } from "@main/modules/batch";
 import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
-import { libraryService } from "@main/services/library";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { DedupeExportParams, DedupeResultV2, ScannedFile } from "@shared/types";
-import type { NodeAdapter } from "./adapter";
+import { leaveBehind, type NodeAdapter, scanInput } from "./adapter";
 
 const NO_RESULT = "没有可导出的去重结果，请先运行去重";
 
 export const dedupeAdapter: NodeAdapter = {
-  async run({ inputDir }) {
-    const { scannedAt } = await submitDedupeTask({ folder: inputDir, mode: "self" }).promise;
+  async run(context) {
+    await scanInput(context);
+    const { scannedAt, failed } = await submitDedupeTask({ folder: context.inputDir, mode: "self" }).promise;
+    leaveBehind(context, failed);
     return { resultId: scannedAt };
   },
 
@@ -18,14 +19,19 @@ export const dedupeAdapter: NodeAdapter = {
    * The service holds one result for everybody. The review may have replaced the node's own by comparing
    * copies of the kept images with the archive, and any other check may have replaced it too.
    */
-  async finalize({ inputDir, outputDir, waitHandle }, decision) {
+  async finalize(context, decision) {
+    const { outputDir, waitHandle, leftBehind } = context;
     const { exclude = [], scannedAt }: Partial<DedupeExportParams> = decision ?? {};
     const result = dedupeService.requireResult(scannedAt);
-    const { files } = await libraryService.scanImages(inputDir);
+    const files = await scanInput(context);
     if (result.scannedAt !== waitHandle?.resultId && !coversEnough(result, files)) throw new Error(NO_RESULT);
 
+    const compared = await matchCandidates(result, files);
+    leaveBehind(context, result.failed);
+    for (const { filename } of compared) leftBehind.delete(filename);
+
     const excluded = new Set(exclude);
-    const kept = (await matchCandidates(result, files)).filter(({ filename }) => !excluded.has(filename));
+    const kept = compared.filter(({ filename }) => !excluded.has(filename));
     const folder = await OutputFolder.open(outputDir, []);
     for (const { filename, path } of kept) await folder.copy(filename, path);
     return `保留 ${kept.length} 张`;

@@ -1,19 +1,24 @@
-import { ImportTask } from "@main/modules/import";
+import { ImportTask, VECTOR_FAILED } from "@main/modules/import";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { TaskCancelledError, taskManager } from "@main/services/task";
 import type { ImportParams, ImportSummary } from "@shared/types";
-import { type NodeAdapter, requireImages } from "./adapter";
+import { leaveBehind, type NodeAdapter, requireImages } from "./adapter";
 
 export const importAdapter: NodeAdapter = {
-  async run({ inputDir, config }) {
+  async run(context) {
+    const { inputDir, config } = context;
     const { storeId, categoryId, groupId, batchReplace = false }: Partial<ImportParams> = config;
     if (!storeId || !categoryId || !groupId)
       throw new Error("入库节点需要配置 storeId / categoryId / groupId");
     assertLocalLibrary();
-    await requireImages(inputDir);
+    await requireImages(context);
 
     const params = { folder: inputDir, storeId, categoryId, groupId, batchReplace };
     const { total, imported, replaced, failed } = await importWhole(params);
+    leaveBehind(
+      context,
+      failed.filter(({ error }) => !error.startsWith(VECTOR_FAILED)),
+    );
     // No later node would notice, and the run would read as done.
     if (imported + replaced === 0 && failed.length === total) {
       throw new Error(`全部 ${total} 张入库失败：${failed[0]?.error}`);

@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { copyUnique, InfringementTask, summaryOfBatch } from "@main/modules/infringement";
 import { taskManager } from "@main/services/task";
 import { classifyExportGroup, EXPORT_GROUP_META } from "@shared/infringement-groups";
@@ -21,7 +21,7 @@ export const infringementAdapter: NodeAdapter = {
       cloudServices = [],
       preset,
     }: Partial<InfringementNodeConfig> = context.config;
-    const paths = await requireImagePaths(context.inputDir);
+    const paths = await requireImagePaths(context);
     const task = new InfringementTask({ paths, local, cloud, cloudServices, preset });
     const { batchId } = await taskManager.submit(task).promise;
 
@@ -55,7 +55,7 @@ function needsReview(item: InfringementResultItem, policy: InfringementPolicy): 
 /** The next node does not look into subfolders, so "_rejected" stays behind. Gives the node's stats. */
 async function writeOutputs(
   summary: InfringementSummary,
-  { outputDir, config }: NodeContext,
+  { outputDir, config, leftBehind }: NodeContext,
 ): Promise<string> {
   const passing = policyOf(config) === "review-only" ? ["ready"] : ["ready", "check"];
   const rejectedDir = join(outputDir, "_rejected");
@@ -69,9 +69,11 @@ async function writeOutputs(
       passing.includes(group) ? outputDir : join(rejectedDir, EXPORT_GROUP_META[group].dir),
     );
   }
-  // What the check could not read may not be copyable either.
-  for (const { path } of summary.failed)
+  for (const { path, error } of summary.failed) {
+    leftBehind.set(basename(path), error);
+    // What the check could not read may not be copyable either.
     await copyUnique(path, join(rejectedDir, "检测失败")).catch(() => {});
+  }
 
   return GROUPS.filter((group) => group === "ready" || counts[group] > 0)
     .map((group) => `${EXPORT_GROUP_META[group].label} ${counts[group]}`)

@@ -1,11 +1,17 @@
-// The nodes that are an image tool's ordinary task. An image that fails stays in the task's summary.
+// The nodes that are an image tool's ordinary task.
 
 import { CompressTask } from "@main/modules/compress";
 import { RemoveBgTask } from "@main/modules/removebg";
 import { SuperResTask } from "@main/modules/superres";
 import { type Task, taskManager } from "@main/services/task";
-import type { BatchParams, CompressParams, RemoveBgParams, SuperResParams } from "@shared/types";
-import { type NodeAdapter, requireImagePaths } from "./adapter";
+import type {
+  BatchParams,
+  BatchSummary,
+  CompressParams,
+  RemoveBgParams,
+  SuperResParams,
+} from "@shared/types";
+import { leaveBehind, type NodeAdapter, requireImagePaths } from "./adapter";
 
 export const compressAdapter = toolAdapter<CompressParams>(
   (batch, { thresholdBytes = 500 * 1024 }) => new CompressTask({ ...batch, thresholdBytes }),
@@ -24,14 +30,15 @@ export const superresAdapter = toolAdapter<SuperResParams>(
 );
 
 function toolAdapter<Params extends BatchParams>(
-  createTask: (batch: BatchParams, config: Partial<Params>) => Task,
+  createTask: (batch: BatchParams, config: Partial<Params>) => Task<BatchSummary>,
 ): NodeAdapter {
   return {
-    async run({ inputDir, outputDir, config }) {
+    async run(context) {
+      const { outputDir, config } = context;
       const options = config as Partial<Params>;
-      const paths = await requireImagePaths(inputDir);
+      const paths = await requireImagePaths(context);
       const task = createTask({ paths, outputDir, filenameTemplate: options.filenameTemplate }, options);
-      await taskManager.submit(task).promise;
+      leaveBehind(context, (await taskManager.submit(task).promise).failed);
     },
   };
 }
