@@ -40,8 +40,8 @@ function softCutoff(value: number, base: number, band: number): number {
   if (value >= start + band) return 255;
 
   const t = (value - start) / band;
-  const floor = (start ** 2 * TAIL_HEIGHT) / 255 ** 2;
-  return Math.min(255, Math.round((floor + (1 - floor) * t * t * (3 - 2 * t)) * 255));
+  const floorAlpha = (start / 255) ** 2 * TAIL_HEIGHT;
+  return Math.round(floorAlpha + (255 - floorAlpha) * t * t * (3 - 2 * t));
 }
 
 function cornerValues({ data, width, height }: Raster, side: number): number[] {

@@ -29,9 +29,15 @@ it.each<[string, Raster, boolean, number]>([
 
 it("cuts off softly", () => {
   const table = alphaTable(6, false);
-  expect([0, 3, 6, 7, 38, 70, 255].map((value) => table[value])).toEqual([0, 1, 3, 1, 128, 255, 255]);
+  expect([0, 3, 6, 7, 38, 70, 255].map((value) => table[value])).toEqual([0, 1, 3, 0, 128, 255, 255]);
   expect(alphaTable(6, true)).toEqual(table.toReversed());
   expect(Math.max(...alphaTable(255, false))).toBe(3);
+});
+
+it.each([64, 148, 191])("still rises gradually from a cutoff of %i", (base) => {
+  const table = alphaTable(base, false);
+  expect(table[base + 1]).toBeLessThanOrEqual(3);
+  expect(table[base + 32]).toBe(128);
 });
 
 describe("the cache file", () => {
