@@ -83,7 +83,7 @@ async function saveBody(
 ): Promise<number> {
   if (!response.ok || !response.body) {
     await response.body?.cancel();
-    throw modelError(`模型下载失败 (HTTP ${response.status})`);
+    throw modelError(`模型下载失败 (HTTP ${response.status})，请稍后重试`);
   }
   const totalBytes = Number(response.headers.get("content-length")) || 0;
   let doneBytes = 0;

@@ -51,6 +51,15 @@ it.each<[CloudSuperResOptions, string]>([
   await expect(new CloudSuperResProvider(options).init()).rejects.toThrow(message);
 });
 
+it("says what to do when the service cannot be reached", async () => {
+  const provider = new CloudSuperResProvider({
+    provider: "custom-http",
+    apiKey: "sk-1",
+    endpoint: "http://127.0.0.1:1",
+  });
+  await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow("请检查网络和服务地址");
+});
+
 describe("Volcengine", () => {
   const call = { region: "cn-north-1", service: "cv", query: "Action=CVProcess&Version=2022-08-31" };
 
