@@ -8,9 +8,11 @@ import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 
 /**
- * The folder that one run writes into. No output takes the place of another output of the run, of an input,
- * of an original of a staged batch or of a file in the library; any other file of its name is replaced.
- * Beside the inputs, that holds only for a name that the user asked for: "a_2.png" may be another design there.
+ * The folder that one run writes into. An output replaces the file of its name, unless that file is
+ * - another output of the run,
+ * - an input, or an original of a staged batch,
+ * - in the library, or
+ * - beside the inputs under a name that was only made up here: "a_2.png" may be another design there.
  */
 export class OutputFolder {
   private readonly claimed = new FilenameSet();
