@@ -1,9 +1,9 @@
 import { ComponentEmptyState, useComponentDownload } from "@renderer/components/download";
 import { Button } from "@renderer/components/ui";
-import { navigate } from "@renderer/lib/navigation/navigation";
+import { openSettings } from "@renderer/stores/ui-store";
 
 export function DownloadOffer() {
-  const { busyKind, progress, download } = useComponentDownload();
+  const { busyKind, progress, download } = useComponentDownload("removebg");
   return (
     <ComponentEmptyState
       icon="✂️"
@@ -16,7 +16,7 @@ export function DownloadOffer() {
       footer={
         <>
           组件较大，下载需要一点时间；也可稍后到
-          <Button variant="link" onClick={() => navigate("settings")}>
+          <Button variant="link" onClick={() => openSettings("ai", "removebg")}>
             设置 → 智能功能
           </Button>
           再下载。

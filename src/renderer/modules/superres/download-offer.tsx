@@ -1,9 +1,9 @@
 import { ComponentEmptyState, useComponentDownload } from "@renderer/components/download";
 import { Button } from "@renderer/components/ui";
-import { navigate } from "@renderer/lib/navigation/navigation";
+import { openSettings } from "@renderer/stores/ui-store";
 
 export function DownloadOffer() {
-  const { busyKind, progress, download } = useComponentDownload();
+  const { busyKind, progress, download } = useComponentDownload("superres");
   return (
     <ComponentEmptyState
       icon="🔎"
@@ -16,7 +16,7 @@ export function DownloadOffer() {
       footer={
         <>
           不想下载？也可以
-          <Button variant="link" onClick={() => navigate("settings")}>
+          <Button variant="link" onClick={() => openSettings("ai", "superres")}>
             去设置配置云端放大
           </Button>
           （按量付费）
