@@ -111,7 +111,8 @@ it("previews a drag once, and never shows an answer that a newer one has overtak
   const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   fireEvent.click(screen.getByRole("button", { name: "0_cutout.png" }));
   const tuner = within(screen.getByRole("dialog"));
-  await wait(250);
+  await wait(0);
+  expect(answers).toHaveLength(1);
 
   for (const cutoff of ["40", "80", "120"]) {
     choose(tuner.getAllByRole("slider")[0]!, cutoff);

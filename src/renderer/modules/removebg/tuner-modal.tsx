@@ -55,6 +55,11 @@ export function TunerModal({ result, onSaved, onClose }: TunerModalProps) {
       </Button>
     </>
   );
+  const title = (
+    <span title={file} className="block truncate">
+      {file}
+    </span>
+  );
   const headerActions = (
     <>
       <span
@@ -68,7 +73,7 @@ export function TunerModal({ result, onSaved, onClose }: TunerModalProps) {
   );
 
   return (
-    <Dialog open title={file} headerActions={headerActions} footer={footer} widthPx={1120} onClose={onClose}>
+    <Dialog open title={title} headerActions={headerActions} footer={footer} widthPx={1120} onClose={onClose}>
       <div className="grid grid-cols-2 gap-3 px-5">
         <Panel title="原图" {...original} />
         <Panel

@@ -13,6 +13,8 @@ export function useLivePreview({ srcPath, maskIndex }: CutoutResult, choice: Tun
   const lastRequest = useRef(0);
 
   useEffect(() => {
+    // The first preview has no drag to wait out, and is the slow one: it decodes the whole design.
+    const pauseMs = lastRequest.current === 0 ? 0 : PAUSE_MS;
     const timer = setTimeout(async () => {
       const request = ++lastRequest.current;
       setPending(true);
@@ -27,7 +29,7 @@ export function useLivePreview({ srcPath, maskIndex }: CutoutResult, choice: Tun
       if (request !== lastRequest.current) return;
       if (src) setShown({ src, choice });
       setPending(false);
-    }, PAUSE_MS);
+    }, pauseMs);
     return () => clearTimeout(timer);
   }, [srcPath, maskIndex, choice]);
 
