@@ -41,6 +41,7 @@ it("compresses a dropped folder and tells what became of each image", async () =
     .waitFor();
   expect(await page.getByLabel("目标大小阈值").inputValue()).toBe("0.1");
   expect(await page.getByText("压缩任务已完成").count()).toBe(1);
+  await page.getByRole("alert").getByText("压缩任务已完成，1 张失败").waitFor();
   expect(await layoutFaults(page)).toEqual([]);
   expect(listFiles(outputDir)).toEqual(["small.png", "大图.jpg"]);
   expect(statSync(join(outputDir, "大图.jpg")).size).toBeLessThanOrEqual(104_858);

@@ -1,6 +1,6 @@
 // The rules by which task events and task lists become the page's picture of the tasks.
 
-import type { TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
+import type { BatchSummary, TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
 
 /** The type is any text: an event may carry none, and a host may run kinds that this version lacks. */
 export type TrackedTask = Omit<TaskInfo, "type"> & { type: string };
@@ -46,11 +46,21 @@ export interface TaskEnd {
   status: TerminalStatus;
   type?: string;
   error?: string;
+  result?: unknown;
 }
 
-export function terminalToastText({ status, type, error }: TaskEnd): string {
+export function terminalToastText(end: TaskEnd): string {
+  const { status, type, error } = end;
+  const failures = failedImageCount(end);
+  if (failures > 0) return `${taskTypeLabel(type)}任务已完成，${failures} 张失败`;
   if (status === "failed") return `任务失败：${error || "未知错误"}`;
   return `${taskTypeLabel(type)}任务${status === "finished" ? "已完成" : "已取消"}`;
+}
+
+/** A batch of an image tool finishes even when every one of its images has failed. */
+export function failedImageCount({ type = "", result }: TaskEnd): number {
+  if (!["compress", "superres", "removebg"].includes(type)) return 0;
+  return (result as BatchSummary | undefined)?.failed?.length ?? 0;
 }
 
 export function newRunningTask(taskId: string, type: unknown, now: number): TrackedTask {
@@ -65,7 +75,6 @@ export function newRunningTask(taskId: string, type: unknown, now: number): Trac
 
 export interface TerminalEvent extends TaskEnd {
   taskId: string;
-  result?: unknown;
   now: number;
 }
 

@@ -8,6 +8,7 @@ import { isPartnerMachine, useRemoteStore } from "./remote-store";
 import {
   applyTerminalEvent,
   type EndedTask,
+  failedImageCount,
   mergeTaskSnapshot,
   newRunningTask,
   runningTasks,
@@ -88,7 +89,8 @@ function handleTerminal(event: Omit<TerminalEvent, "now">): void {
 }
 
 function announceEnd(end: TaskEnd): void {
-  const toast = { finished: toastSuccess, failed: toastError, cancelled: toastInfo }[end.status];
+  const finished = failedImageCount(end) > 0 ? toastError : toastSuccess;
+  const toast = { finished, failed: toastError, cancelled: toastInfo }[end.status];
   toast(terminalToastText(end));
 }
 
