@@ -7,6 +7,7 @@ import {
 } from "@renderer/components/download";
 import { Badge, Button, Folded, Notice } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
+import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import type { AppSettings } from "@shared/types";
 import type { ReactNode } from "react";
@@ -14,12 +15,11 @@ import { diagnosticLines } from "../capability-texts";
 import { Hint, TabFrame } from "../layout";
 import type { Navigate } from "../places";
 import { COMPONENT_NAMES, FEATURES, type Feature } from "./overview-features";
-import { useRemoveBgCapability } from "./removebg-tab";
 
 export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; onNavigate: Navigate }) {
   const { libraryRoot } = settings;
   const { status, load } = useCapabilityStore();
-  const removeBg = useRemoveBgCapability(settings);
+  const { capability: removeBg } = useModelCapability("removebg:capability");
   const downloads = useComponentDownload();
   const capabilities = { embedding: status?.embedding, superres: status?.superRes, removebg: removeBg };
   const missing = COMPONENT_KINDS.filter((kind) => !capabilities[kind]?.available);

@@ -1,6 +1,6 @@
 import { Notice } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { useQuery } from "@renderer/lib/requests/use-query";
+import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { REMOVEBG_BUILTIN_MODELS } from "@shared/constants";
 import type { AppSettings } from "@shared/types";
 import { downloadModel, pickModelFile } from "../actions";
@@ -9,16 +9,10 @@ import { Hint, TabFrame } from "../layout";
 import { CapabilityStatusCard } from "../widgets";
 import { ModelFileSection } from "./model-file-section";
 
-const askCapability = () => invoke("removebg:capability");
 const withModel = (removebgModelPath: string) => ({ removebgModelPath });
 
-/** No event tells of it, but the model is reloaded before a change of the settings is announced. */
-export function useRemoveBgCapability(settings: AppSettings) {
-  return useQuery(askCapability, { revision: settings }).data;
-}
-
 export function RemoveBgTab({ settings }: { settings: AppSettings }) {
-  const capability = useRemoveBgCapability(settings);
+  const { capability } = useModelCapability("removebg:capability");
   return (
     <TabFrame
       title="一键抠图（去背景）"
