@@ -144,6 +144,11 @@ function Services({ ticked, onChange }: { ticked: string[]; onChange: (ticked: s
           <span className="block text-xs text-gray-400">{desc}</span>
         </Checkbox>
       ))}
+      {ticked.length === 0 && (
+        <Hint warning>
+          一项都不勾选时，会按默认调用全部服务并计费；不想用云端，请在检测页关闭「云端内容安全检测」。
+        </Hint>
+      )}
     </fieldset>
   );
 }
