@@ -7,6 +7,7 @@ import { makeLibrary } from "@kit/library";
 import { byteVocabulary } from "@kit/models";
 import { imageTower, textTower } from "@kit/onnx";
 import { openPage } from "@kit/page";
+import { upscaler, whiteRemover } from "@kit/tool-models";
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 
@@ -30,8 +31,9 @@ it("opens the tree at a linked group, keeps it after a refused deletion, and add
   const before = await tree.innerText();
   expect(before.replace(/\s+/g, " ")).toBe("店铺 A A 1 店铺 B B 0 T恤 T 0 小狗 DOG 0");
 
-  await tree.getByTitle("店铺 A（A）").hover();
-  await button(page, "删除店铺").click();
+  await page.getByLabel("搜索店铺").focus();
+  // Past the first store's chevron, name and "new category" to its delete button.
+  for (const key of ["Tab", "Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key);
   await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
   await page.getByRole("alert").getByText("店铺下仍有 1 张图片").waitFor();
   expect(await tree.innerText()).toBe(before);
@@ -43,6 +45,31 @@ it("opens the tree at a linked group, keeps it after a refused deletion, and add
   expect(await app.request("entity-prompts:list", { entityType: "group", entityId: groupId })).toMatchObject([
     { title: "复古风", content: "vintage\nsunset" },
   ]);
+});
+
+it("edits a prompt, and deletes only one for a double click", async () => {
+  const app = await startApp();
+  const { groupId } = (await makeLibrary(app)).shops[0].target;
+  const owner = { entityType: "group", entityId: groupId } as const;
+  for (const title of ["复古", "简约"])
+    await app.request("entity-prompts:create", { ...owner, title, content: "old" });
+  const page = await openPage(app, { hash: `#/settings?edit=group&groupId=${groupId}` });
+  const [first, second] = [
+    page.getByRole("article", { name: "复古" }),
+    page.getByRole("article", { name: "简约" }),
+  ];
+
+  await first.getByRole("button", { name: "删除" }).click();
+  await first.waitFor({ state: "detached" });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await second.getByRole("button", { name: "编辑" }).click();
+  await second.getByLabel("提示词内容").fill("new");
+  await second.getByRole("button", { name: "保存" }).click();
+
+  await expect
+    .poll(() => app.request("entity-prompts:list", owner))
+    .toMatchObject([{ title: "简约", content: "new" }]);
 });
 
 it("creates a category, and stores a size typed as the delivery size as the finished one", async () => {
@@ -64,8 +91,11 @@ it("creates a category, and stores a size typed as the delivery size as the fini
   await page.getByLabel("宽度").pressSequentially("1520");
   await page.getByLabel("高度").pressSequentially("1020");
   await page.getByText("成品 1500×1000").waitFor();
+  await page.getByLabel("比例宽").fill("67");
   await button(page, "保存").click();
   await page.getByText("已保存", { exact: true }).waitFor();
+  await page.getByText("有未保存的修改").waitFor({ state: "detached" });
+  expect(await page.getByLabel("比例宽").inputValue()).toBe("");
 
   const saved = (await app.request("categories:list", { storeId })).find(({ name }) => name === "抱枕");
   expect(saved).toMatchObject({
@@ -106,6 +136,25 @@ it("shows a download also after leaving its tab, and recognises the library with
       (await app.request("images:list", { limit: 9, offset: 0 })).items.map((item) => item.vectorStatus),
     )
     .toEqual(["ok", "ok"]);
+});
+
+it("downloads the missing components in turn, and after a failure only the rest", async () => {
+  const app = await startApp();
+  await makeLibrary(app);
+  const answers = [imageTower(), upscaler(), null, whiteRemover()];
+  const { origin } = await startHttpServer(() => {
+    const model = answers.shift();
+    return model ? new Response(new Uint8Array(model)) : new Response("", { status: 503 });
+  });
+  await app.call("mirrorModels", origin);
+  const page = await openPage(app, { hash: "#/settings" });
+
+  await button(page, "一键全部下载").click();
+  await page.getByRole("alert").getByText("(HTTP 503)，请稍后重试").waitFor();
+  await page.getByText("待下载：一键抠图。").waitFor();
+  await button(page, "一键全部下载").click();
+
+  await page.getByText("所有功能已就绪").waitFor();
 });
 
 it("keeps a typed key through a change of strictness, and stores it nowhere in clear text", async () => {

@@ -3,7 +3,13 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { runApplication } from "@main/application";
-import { CLIP_MODEL_DOWNLOAD_URL, EMBEDDING_MODELS } from "@shared/constants";
+import {
+  CLIP_MODEL_DOWNLOAD_URL,
+  EMBEDDING_MODELS,
+  REMOVEBG_BUILTIN_MODELS,
+  SEGMENT_BUILTIN_MODELS,
+  SUPERRES_BUILTIN_MODELS,
+} from "@shared/constants";
 import { PageServer } from "@shell/page-server";
 import { builtPages } from "@shell/page-source";
 import type { MainMessage } from "@shell/protocol";
@@ -55,10 +61,18 @@ const controls = {
   /** The recognition models come from this server instead, as stand-ins whose digests are not checked. */
   mirrorModels(origin: string) {
     redirectFetch(new URL(CLIP_MODEL_DOWNLOAD_URL).host, origin);
-    for (const { vision, text, tokenizer } of EMBEDDING_MODELS) {
-      for (const file of [vision, text, tokenizer.vocab, tokenizer.merges])
-        Object.assign(file, { sha256: "" });
-    }
+    const files = [
+      ...EMBEDDING_MODELS.flatMap(({ vision, text, tokenizer }) => [
+        vision,
+        text,
+        tokenizer.vocab,
+        tokenizer.merges,
+      ]),
+      ...SUPERRES_BUILTIN_MODELS,
+      ...REMOVEBG_BUILTIN_MODELS,
+      ...Object.values(SEGMENT_BUILTIN_MODELS),
+    ];
+    for (const file of files) Object.assign(file, { sha256: "" });
   },
   async servePages(folder: string) {
     const server = await PageServer.start(shell.bridge, builtPages(folder));

@@ -36,9 +36,10 @@ export function CategoryEditPanel({
     record: category,
     coverPath: category.samplePath,
     async update(fields, samplePath) {
-      await invoke("categories:update", { ...fields, samplePath, ...presetFields(preset, stored) });
-      // A stored size cannot be removed, so emptied fields show it again.
-      if (!figuresOf(preset).finished) setPreset(stored);
+      const saved = presetFields(preset, stored);
+      await invoke("categories:update", { ...fields, samplePath, ...saved });
+      // What is stored may differ from what was typed: a size cannot be removed, and half a ratio is none.
+      setPreset((now) => (now === preset ? presetFormOf({ ...category, ...saved }) : now));
     },
     ...callbacks,
   });

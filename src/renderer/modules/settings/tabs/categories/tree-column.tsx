@@ -120,7 +120,8 @@ function Row({ node, isOpen, tree, onDelete }: TreeProps & { node: TreeNode; isO
         <span className="font-mono text-2xs text-gray-500">{record.code}</span>
       </button>
       <span className="px-1 text-xs text-gray-500 tabular-nums">{record.imageCount}</span>
-      <span className="hidden group-hover:flex group-has-focus-visible:flex *:focus-visible:-outline-offset-2">
+      {/* Folded and not hidden: the browser gives a hidden button no focus, and Tab would pass it by. */}
+      <span className="flex w-0 shrink-0 overflow-clip group-hover:w-auto group-has-focus-visible:w-auto *:focus-visible:-outline-offset-2">
         {childNoun && (
           <IconButton
             icon={Plus}
