@@ -3,6 +3,7 @@ import { ipcHandle } from "@main/ipc";
 import { assertOutputName } from "@main/modules/batch";
 import { logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
+import { inMiB } from "@shared/bytes";
 import { AppError } from "@shared/errors";
 import type { CompressParams, CompressSummary } from "@shared/types";
 import { shell } from "@shell/index";
@@ -16,7 +17,7 @@ export function registerCompressIpc(): void {
 
 function runCompress(params: CompressParams): { taskId: string } {
   const { paths, thresholdBytes, outputDir } = params;
-  const thresholdMiB = (thresholdBytes / 1024 ** 2).toFixed(1);
+  const thresholdMiB = inMiB(thresholdBytes);
   logInfo("MAIN", `[compress:run] paths=${paths.length} threshold=${thresholdMiB}MB out=${outputDir}`);
   return { taskId: taskManager.submit(new CompressTask(params)).taskId };
 }

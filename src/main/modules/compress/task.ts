@@ -11,6 +11,7 @@ import {
 import { compressToJpgThreshold } from "@main/services/compress";
 import { logInfo } from "@main/services/logger";
 import type { Task, TaskContext } from "@main/services/task";
+import { inMiB } from "@shared/bytes";
 import { AppError } from "@shared/errors";
 import type { CompressItemResult, CompressParams, CompressSummary } from "@shared/types";
 
@@ -36,7 +37,7 @@ export class CompressTask implements Task<CompressSummary> {
     const kept = items.filter(({ status }) => status === "kept").length;
     const compressed = items.length - kept;
     const savedBytes = items.reduce((sum, item) => sum + item.originalBytes - item.outputBytes, 0);
-    const savedMiB = (savedBytes / 1024 ** 2).toFixed(2);
+    const savedMiB = inMiB(savedBytes, 2);
     logInfo(
       "MAIN",
       `[compress] 完成 ${paths.length} 张：压缩 ${compressed}，原样保留 ${kept}，失败 ${failed.length}，节省 ${savedMiB}MB`,

@@ -1,6 +1,6 @@
+import { inMiB, MIB } from "@shared/bytes";
 import type { DuplicateItem, KeepRecommendation } from "@shared/types";
 
-const MIB = 1024 * 1024;
 const MAX_RESOLUTION_FOR_SCORING = 7680 * 4320;
 const MAX_BYTES_FOR_SCORING = 10 * MIB;
 const RESOLUTION_WEIGHT = 0.6;
@@ -34,7 +34,7 @@ function listReasons(best: Measures, items: readonly Measures[]): string[] {
 
   const reasons: string[] = [];
   if (leadsIn(pixelsOf)) reasons.push(`最高分辨率 ${best.width}×${best.height}`);
-  if (leadsIn((item) => item.fileSize)) reasons.push(`最大文件 ${(best.fileSize / MIB).toFixed(1)}MB`);
+  if (leadsIn((item) => item.fileSize)) reasons.push(`最大文件 ${inMiB(best.fileSize)}MB`);
   return reasons.length > 0 ? reasons : ["综合评分最高"];
 }
 

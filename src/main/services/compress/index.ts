@@ -2,6 +2,7 @@
 
 import { openOwnPicture } from "@main/lib/raster";
 import { throwIfCancelled } from "@main/services/task";
+import { inMiB } from "@shared/bytes";
 import type { AppErrorCode } from "@shared/errors";
 
 export interface CompressResult {
@@ -43,7 +44,7 @@ export async function compressToJpgThreshold(
     if (edge > MIN_EDGE) edge = Math.max(MIN_EDGE, Math.floor(edge * factor));
   }
   throw new CompressUnachievableError(
-    `无法在不明显损失质量的前提下压到 ${inMiB(thresholdBytes)} 以内（原 ${inMiB(originalBytes)}，建议提高阈值或改用 JPG 格式）`,
+    `无法在不明显损失质量的前提下压到 ${inMiB(thresholdBytes)}M 以内（原 ${inMiB(originalBytes)}M，建议提高阈值或改用 JPG 格式）`,
   );
 }
 
@@ -62,7 +63,7 @@ export async function compressPngBestEffort(
     if (buf.length <= thresholdBytes) return { buf, originalBytes, compressed: true };
   }
   throw new CompressUnachievableError(
-    `PNG 无法压到 ${inMiB(thresholdBytes)} 以内（原 ${inMiB(originalBytes)}，建议改用 JPG 格式或提高阈值）`,
+    `PNG 无法压到 ${inMiB(thresholdBytes)}M 以内（原 ${inMiB(originalBytes)}M，建议改用 JPG 格式或提高阈值）`,
   );
 }
 
@@ -75,8 +76,4 @@ function encodeJpg(input: Buffer, quality: number, edgePx: number | null): Promi
 /** The bytes grow with the area, so one measurement tells roughly which edge will fit. */
 function estimatedShrink(measuredBytes: number, thresholdBytes: number): number {
   return Math.min(0.9, Math.max(0.3, 0.9 * Math.sqrt(thresholdBytes / measuredBytes)));
-}
-
-function inMiB(bytes: number): string {
-  return `${(bytes / 1024 ** 2).toFixed(1)}M`;
 }

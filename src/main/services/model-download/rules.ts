@@ -1,3 +1,4 @@
+import { inMiB } from "@shared/bytes";
 import { CLIP_MODEL_DOWNLOAD_URL, CLIP_MODEL_MAX_BYTES, ERROR_CODES } from "@shared/constants";
 import { AppError } from "@shared/errors";
 
@@ -15,6 +16,5 @@ export function resolveDownloadUrl(input?: string): string {
 }
 
 export function assertWithinSizeLimit(sizeBytes: number, maxBytes: number = CLIP_MODEL_MAX_BYTES): void {
-  if (sizeBytes > maxBytes)
-    throw modelError(`模型体积超出上限 ${Math.round(maxBytes / 2 ** 20)} MB，已中止下载`);
+  if (sizeBytes > maxBytes) throw modelError(`模型体积超出上限 ${inMiB(maxBytes, 0)} MB，已中止下载`);
 }

@@ -1,4 +1,5 @@
 import { ProgressBar } from "@renderer/components/ui";
+import { inMiB } from "@shared/bytes";
 import type { DownloadProgress } from "@shared/ipc";
 
 const PERCENT_WITHOUT_TOTAL = 10;
@@ -19,8 +20,4 @@ export function DownloadProgressBar({ progress }: { progress: DownloadProgress |
       </span>
     </div>
   );
-}
-
-function inMiB(bytes: number): string {
-  return (bytes / 2 ** 20).toFixed(1);
 }

@@ -1,5 +1,6 @@
 import { summaryLine } from "@renderer/components/tool-page";
 import { formatFileSize } from "@renderer/lib/intake/intake";
+import { MIB } from "@shared/bytes";
 import type { CompressItemResult, CompressSummary } from "@shared/types";
 
 export const MIN_THRESHOLD_MB = 0.1;
@@ -9,7 +10,7 @@ export function thresholdMB(typed: string): number {
 }
 
 export function thresholdBytes(typed: string): number {
-  return Math.round(thresholdMB(typed) * 1024 ** 2);
+  return Math.round(thresholdMB(typed) * MIB);
 }
 
 export function compressedItems({ items }: CompressSummary): CompressItemResult[] {

@@ -1,4 +1,6 @@
 // How the review screens word what they show.
+
+import { inMiB } from "@shared/bytes";
 import { formatSimilarity } from "@shared/dedupe";
 import type { DedupeHit, DedupeResultV2, DuplicateGroup, DuplicateItem, DuplicateType } from "@shared/types";
 
@@ -21,7 +23,7 @@ export function simColor(similarity: number): string {
 
 /** "2000 × 2000 · 1.50MB", without the part that is unknown. */
 export function describeSize({ width, height, fileSize }: DuplicateItem): string {
-  const parts = [width > 0 && `${width} × ${height}`, fileSize > 0 && `${(fileSize / 2 ** 20).toFixed(2)}MB`];
+  const parts = [width > 0 && `${width} × ${height}`, fileSize > 0 && `${inMiB(fileSize, 2)}MB`];
   return parts.filter(Boolean).join(" · ");
 }
 

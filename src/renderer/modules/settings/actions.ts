@@ -5,6 +5,7 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { inMiB } from "@shared/bytes";
 import { errorMessage } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
 import type { AppSettings } from "@shared/types";
@@ -42,7 +43,7 @@ export function downloadModel(
       const { path, sizeBytes } = await request();
       if (patchFor) await updateSettings(patchFor(path));
       const model = kind === "segment" ? "分割模型" : "模型";
-      toastSuccess(`${model}下载并安装完成（${(sizeBytes / 2 ** 20).toFixed(1)} MB）`);
+      toastSuccess(`${model}下载并安装完成（${inMiB(sizeBytes)} MB）`);
     } catch (error) {
       toastError(`模型下载失败：${errorMessage(error)}`);
     }

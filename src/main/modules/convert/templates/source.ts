@@ -3,12 +3,11 @@
 import { stat } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { readRegularFile } from "@main/lib/picture-file";
+import { inMiB, MIB } from "@shared/bytes";
 import { CLIP_TEMPLATE_EXTENSIONS, MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { AppError } from "@shared/errors";
 import type { ConvertTemplatePickResult, ConvertTemplateUploadParams } from "@shared/types";
 import { shell } from "@shell/index";
-
-const MIB = 1024 * 1024;
 
 export interface TemplateSource {
   bytes: Buffer;
@@ -39,9 +38,7 @@ export async function readTemplateSource(params: ConvertTemplateUploadParams): P
   if (!stats) throw new AppError("E_FS_NOT_FOUND", `模板文件不存在：${filename}`);
   if (!stats.isFile()) throw badFormat("模板必须是单个文件");
   if (stats.size > MAX_IMAGE_SIZE_BYTES) {
-    throw badFormat(
-      `模板文件过大（${(stats.size / MIB).toFixed(1)}MB，上限 ${MAX_IMAGE_SIZE_BYTES / MIB}MB）`,
-    );
+    throw badFormat(`模板文件过大（${inMiB(stats.size)}MB，上限 ${MAX_IMAGE_SIZE_BYTES / MIB}MB）`);
   }
   return { bytes: await readRegularFile(path), stem, extension };
 }

@@ -1,8 +1,9 @@
 import { libraryService } from "@main/services/library";
+import { MIB } from "@shared/bytes";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import type { FileFailure, NodeWaitHandle, ScannedFile, WorkflowDef, WorkflowNodeDef } from "@shared/types";
 
-const OVERSIZE = `超过大小上限（${MAX_IMAGE_SIZE_BYTES / 1024 ** 2} MB）`;
+const OVERSIZE = `超过大小上限（${MAX_IMAGE_SIZE_BYTES / MIB} MB）`;
 
 /** Joins a module to the engine. Whatever it throws fails the node, with the message as its error. */
 export interface NodeAdapter {

@@ -1,4 +1,5 @@
 import { checkedBleed } from "@shared/bleed";
+import { MIB } from "@shared/bytes";
 import { shapeCuts } from "@shared/clip-shape";
 import { errorMessage } from "@shared/errors";
 import type {
@@ -39,7 +40,7 @@ export function exportOptions(prefs: ToolbarPrefs) {
     format: prefs.format,
     filenameTemplate: prefs.template,
     superRes: prefs.srOn ? { scale: prefs.srScale, mode: prefs.srMode } : undefined,
-    compress: prefs.cpOn ? { thresholdBytes: Math.round(prefs.cpMB * 1024 * 1024) } : undefined,
+    compress: prefs.cpOn ? { thresholdBytes: Math.round(prefs.cpMB * MIB) } : undefined,
   } satisfies Partial<ConvertExportParams>;
 }
 

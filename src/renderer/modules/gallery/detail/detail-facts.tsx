@@ -1,15 +1,14 @@
+import { inMiB } from "@shared/bytes";
 import type { ImageDetail } from "@shared/types";
 import type { ReactNode } from "react";
 import { VectorMark } from "../grid/image-cell";
 import { describeFormat } from "./rules";
 
-const BYTES_PER_MB = 1024 * 1024;
-
 export function DetailFacts({ detail }: { detail: ImageDetail }) {
   return (
     <dl className="grid grid-cols-[auto_1fr] gap-x-1 gap-y-0.5 rounded-lg bg-sunken px-3 py-2 text-xs">
       <Fact name="归属：">{`${detail.storeName} / ${detail.categoryName} / ${detail.groupName}`}</Fact>
-      <Fact name="尺寸：">{`${describeFormat(detail)} · ${(detail.sizeBytes / BYTES_PER_MB).toFixed(2)}MB`}</Fact>
+      <Fact name="尺寸：">{`${describeFormat(detail)} · ${inMiB(detail.sizeBytes, 2)}MB`}</Fact>
       <Fact name="入库：">{detail.importedAt}</Fact>
       <Fact name="原文件：">{detail.originalFilename}</Fact>
       <Fact name="搜图：">
