@@ -14,3 +14,8 @@ export function sanitizeFilename(name: string, fallback = "file"): string {
 export function replaceForbiddenCharacters(name: string): string {
   return name.replace(FORBIDDEN_CHARACTERS, "_");
 }
+
+/** The last segment of a path with either separator: the path may be another machine's. */
+export function fileNameOf(path: string): string {
+  return path.replace(/^.*[/\\]/s, "");
+}

@@ -12,7 +12,7 @@ import { isPathInside } from "@main/services/lan-path-guard";
 import { logWarn } from "@main/services/logger";
 import { LAN_API_PREFIX } from "@shared/api";
 import { errorMessage } from "@shared/errors";
-import { sanitizeFilename } from "@shared/filename";
+import { fileNameOf, sanitizeFilename } from "@shared/filename";
 import type { IpcData } from "@shared/ipc";
 import { requireActive } from "./connection";
 import { askHost, isSuccess, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
@@ -69,7 +69,7 @@ export async function downloadFiles(
 
 function download(host: RemoteConnection, path: string, folder: OutputFolder): Promise<void> {
   // The host chose this name, and runs on either kind of system.
-  const { name, ext } = posix.parse(sanitizeFilename(path.split(/[/\\]/).at(-1) ?? ""));
+  const { name, ext } = posix.parse(sanitizeFilename(fileNameOf(path)));
   return createFileAtomically(folder.pathOf(folder.claim(name, ext)), async (tempPath) => {
     const file = await askForFile(host, path);
     if (!isSuccess(file)) throw new Error(`HTTP ${file.resume().statusCode}`);

@@ -14,7 +14,7 @@ import {
 import { libraryService } from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorCode } from "@shared/errors";
-import { sanitizeFilename } from "@shared/filename";
+import { fileNameOf, sanitizeFilename } from "@shared/filename";
 import type { StagedFile } from "@shared/types";
 import { shell } from "@shell/index";
 
@@ -33,7 +33,7 @@ export async function writeStageFile(
   allowedExtensions?: readonly string[],
 ): Promise<{ path: string; sizeBytes: number }> {
   await resumeStageSession(stageDir);
-  const sentName = filename.split(/[/\\]/).at(-1) ?? "";
+  const sentName = fileNameOf(filename);
   const reason = validateStageFilename(sentName, bytes.length, allowedExtensions);
   if (reason) throw new AppError("E_UPLOAD_REJECTED", reason);
 

@@ -1,4 +1,3 @@
-import { win32 } from "node:path";
 import { AppError } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 
@@ -22,11 +21,6 @@ export function outputStem(
 
 export function withoutExtension(filename: string): string {
   return filename.replace(/\.[^.]+$/, "");
-}
-
-/** The last segment of a path with either separator. */
-export function fileNameOf(path: string): string {
-  return win32.basename(path);
 }
 
 /** A page names an output, never a path. A name that the run gave out itself may well hold two dots. */

@@ -1,8 +1,8 @@
 import { logWarn } from "@main/services/logger";
 import { runWorkerPool, TaskCancelledError, type TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import type { BatchParams, FileFailure } from "@shared/types";
-import { fileNameOf } from "./names";
 import { OutputFolder } from "./output-folder";
 
 export interface BatchInput {

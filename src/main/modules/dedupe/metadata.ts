@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
-import { win32 } from "node:path";
 import { sharp } from "@main/lib/sharp";
+import { fileNameOf } from "@shared/filename";
 
 export interface FileMeta {
   path: string;
@@ -14,5 +14,5 @@ export interface FileMeta {
 export async function getImageMetadata(path: string): Promise<FileMeta> {
   const [{ width = 0, height = 0 }, { size }] = await Promise.all([sharp(path).metadata(), stat(path)]);
   // Split on both separators: the export joins this name to its folder.
-  return { path, filename: win32.basename(path), width, height, fileSize: size };
+  return { path, filename: fileNameOf(path), width, height, fileSize: size };
 }

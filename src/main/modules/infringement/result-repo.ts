@@ -1,7 +1,7 @@
 // The last result of every content that was checked, with its review. All copies of a design share one row.
 
-import { win32 } from "node:path";
 import { dbService } from "@main/services/db";
+import { fileNameOf } from "@shared/filename";
 import { classifyExportGroup } from "@shared/infringement-groups";
 import type {
   InfringementBadgeInfo,
@@ -44,7 +44,7 @@ export function getCachedResult(sha256: string): CachedInfringementResult | null
     .get(sha256);
   if (!row) return null;
   // The Windows rules split at both kinds of slash, whichever system stored the path.
-  const filename = win32.basename(row.path);
+  const filename = fileNameOf(row.path);
   return { ...row, ...evidenceOf(row), filename, fromCache: true, cloudRaw: storedRecord(row.cloudRaw) };
 }
 

@@ -1,5 +1,6 @@
 import { readRegularFile } from "@main/lib/picture-file";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
+import { fileNameOf } from "@shared/filename";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { ScanFolderResult, ScannedCsv, ScannedFile, ScanTrace, SkippedFile } from "@shared/types";
 import { isSupportedImageName } from "./file-kinds";
@@ -50,13 +51,9 @@ export async function readCsvFiles(paths: readonly string[]): Promise<ScannedCsv
   const files: ScannedCsv[] = [];
   for (const path of paths) {
     const bytes = await readRegularFile(path).catch(() => null);
-    if (bytes) files.push({ path, filename: lastSegment(path), content: decodeSpreadsheetText(bytes) });
+    if (bytes) files.push({ path, filename: fileNameOf(path), content: decodeSpreadsheetText(bytes) });
   }
   return files;
-}
-
-export function lastSegment(path: string): string {
-  return path.replace(/^.*[/\\]/s, "");
 }
 
 function mergeTraces(traces: ScanTrace[]): ScanTrace {

@@ -5,9 +5,10 @@ import { posix, resolve } from "node:path";
 import { pathExists } from "@main/lib/files";
 import { runWorkerPool } from "@main/services/task";
 import { AppError } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import type { ScanFolderResult } from "@shared/types";
 import { isCsvName } from "./file-kinds";
-import { compareNaturally, lastSegment, ScanFindings, type ScanOptions } from "./scan-findings";
+import { compareNaturally, ScanFindings, type ScanOptions } from "./scan-findings";
 
 const STAT_WORKERS = 16;
 
@@ -28,7 +29,7 @@ export async function scanImages(folder: string, options: ScanOptions): Promise<
 export async function scanDropped(paths: readonly string[], options: ScanOptions): Promise<ScanFolderResult> {
   const findings = new ScanFindings();
   for (const path of paths) {
-    const filename = lastSegment(path);
+    const filename = fileNameOf(path);
     // Unlike a link inside a folder, a dropped one was chosen by the user and is followed.
     const stats = await stat(path).catch(() => null);
     if (stats?.isDirectory()) await scanFolder(path, options, findings);

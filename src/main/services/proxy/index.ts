@@ -1,12 +1,13 @@
 // A proxy is the screen-sized copy that the board and the detail panel show in place of a large picture.
 // It is named by the picture's content hash, so identical files share one and a changed file gets another.
 import { rm, stat } from "node:fs/promises";
-import { join, win32 } from "node:path";
+import { join } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
 import { sharp, uprightWithin } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { PROXY } from "@shared/constants";
 import { AppError, errorMessage } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import { shell } from "@shell/index";
 
 export const PROXY_FOLDER = "_proxy";
@@ -70,7 +71,7 @@ async function render(source: string, format: ProxyFormat): Promise<Buffer> {
   try {
     return await encoded.toBuffer();
   } catch (error) {
-    const file = win32.basename(source);
+    const file = fileNameOf(source);
     throw new AppError("E_PROXY_DECODE_FAILED", `图片损坏或格式不支持：${file}（${errorMessage(error)}）`);
   }
 }

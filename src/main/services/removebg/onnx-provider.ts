@@ -1,8 +1,8 @@
-import { win32 } from "node:path";
 import { type Raster, stretchRaster, withoutAlpha } from "@main/lib/raster";
 import { forEachStretch } from "@main/lib/time-slice";
 import { logInfo } from "@main/services/logger";
 import { loadOnCpu, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
+import { fileNameOf } from "@shared/filename";
 import { type ModelConfig, type RemoveBgModelDef, resolveModelConfig } from "./model-config";
 
 /** A model of the U²-Net or the RMBG kind, which tells a picture's subject from its background. */
@@ -17,7 +17,7 @@ export class U2NetOnnxProvider {
     private readonly modelPath: string,
     definition?: RemoveBgModelDef,
   ) {
-    this.id = `local-onnx:${win32.basename(modelPath)}`;
+    this.id = `local-onnx:${fileNameOf(modelPath)}`;
     this.config = resolveModelConfig(modelPath, definition);
   }
 

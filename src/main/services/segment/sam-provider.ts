@@ -1,8 +1,8 @@
-import { win32 } from "node:path";
 import { stretchRaster, toRaster, withoutAlpha } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
 import { logInfo } from "@main/services/logger";
 import { gpuExecutionProviders, loadOnDevice, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
+import { fileNameOf } from "@shared/filename";
 import type { InferenceDevice, PixelSize } from "@shared/types";
 import { resolveTensorNames, type TensorNames } from "./tensor-names";
 
@@ -39,7 +39,7 @@ export class SamOnnxProvider {
     private readonly encoderPath: string,
     private readonly decoderPath: string,
   ) {
-    this.id = `local-sam:${win32.basename(encoderPath)}+${win32.basename(decoderPath)}`;
+    this.id = `local-sam:${fileNameOf(encoderPath)}+${fileNameOf(decoderPath)}`;
   }
 
   async init(): Promise<void> {

@@ -1,10 +1,11 @@
-import { join, win32 } from "node:path";
+import { join } from "node:path";
 import { firstRegularFile } from "@main/lib/files";
 import { logInfo, logWarn } from "@main/services/logger";
 import type { LoadOutcome } from "@main/services/onnx";
 import { settingsService } from "@main/services/settings";
 import { SUPERRES_BUILTIN_MODELS, type SuperResModelSpec } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import type { AppSettings, SuperResCapability, SuperResCloudProvider, SuperResScale } from "@shared/types";
 import { shell } from "@shell/index";
 import { CloudSuperResProvider } from "./cloud/cloud-provider";
@@ -45,7 +46,7 @@ export function builtinModelPath({ id }: SuperResModelSpec): string {
 /** A file of the user's own tells its factor only by its name, or that of its folder. */
 export function detectNativeScale(modelPath: string): SuperResScale {
   const path = modelPath.toLowerCase();
-  const builtin = SUPERRES_BUILTIN_MODELS.find(({ id }) => win32.basename(path) === `${id}.onnx`);
+  const builtin = SUPERRES_BUILTIN_MODELS.find(({ id }) => fileNameOf(path) === `${id}.onnx`);
   if (builtin) return builtin.nativeScale;
   if (/\bx2\b|x2plus|_2x/.test(path)) return 2;
   return /\bx3\b|_3x/.test(path) ? 3 : 4;

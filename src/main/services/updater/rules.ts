@@ -1,4 +1,5 @@
 import { AppError } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 
 /** What a feed says of the newest version. */
 export interface UpdateInfo {
@@ -41,8 +42,4 @@ export function resolveDownloadUrl(fileUrl: string, baseUrl: string): string {
 export function assertSafeDownloadUrl(url: string): void {
   if (URL.parse(url)?.protocol === "https:") return;
   throw new AppError("E_UPDATE_BAD_URL", `更新下载链接不安全，已拒绝: ${String(url).slice(0, 200)}`);
-}
-
-function fileNameOf(url: string): string {
-  return url.slice(url.lastIndexOf("/") + 1);
 }

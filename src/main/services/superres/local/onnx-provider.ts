@@ -1,10 +1,10 @@
-import { win32 } from "node:path";
 import { openOwnPicture, type Raster, toRaster, withoutAlpha } from "@main/lib/raster";
 import { logWarn } from "@main/services/logger";
 import { loadOnCpu, loadOnDevice, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
 import { throwIfCancelled } from "@main/services/task";
 import { SUPERRES_MAX_CANVAS_BYTES, SUPERRES_SCALES, SUPERRES_TILE } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import type { InferenceDevice, SuperResDevice, SuperResMode, SuperResScale } from "@shared/types";
 import { finishUpscale } from "../finish";
 import type { SuperResProvider } from "../provider";
@@ -26,7 +26,7 @@ export class RealEsrganOnnxProvider implements SuperResProvider {
     private readonly nativeScale: SuperResScale,
     deviceSetting: SuperResDevice,
   ) {
-    this.id = `local-onnx:${win32.basename(modelPath)}`;
+    this.id = `local-onnx:${fileNameOf(modelPath)}`;
     this.scales = SUPERRES_SCALES.filter((scale) => scale <= nativeScale);
     const edgeInBudget = Math.floor(Math.sqrt(SUPERRES_MAX_CANVAS_BYTES / (3 * nativeScale ** 2)));
     this.maxInputEdge = Math.max(SUPERRES_TILE, edgeInBudget - 2 * SUPERRES_TILE);

@@ -2,6 +2,7 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { fileNameOf } from "@shared/filename";
 import type { DedupeExportParams } from "@shared/types";
 import { useEffect, useState } from "react";
 import { review } from "../store/review-store";
@@ -63,7 +64,7 @@ async function exportHere(params: DedupeExportParams): Promise<Copied> {
 async function exportThroughHost(params: DedupeExportParams): Promise<Copied> {
   const { files, paths = [] } = await invoke("dedupe:export", { ...params, outputDir: "" });
   const { failed } = await invoke("remote:download-files", { paths, destDir: params.outputDir });
-  return { kept: files, downloadFailed: failed.map((path) => path.replace(/^.*[/\\]/, "")) };
+  return { kept: files, downloadFailed: failed.map(fileNameOf) };
 }
 
 function announce({ kept, downloadFailed }: ExportOutcome): void {

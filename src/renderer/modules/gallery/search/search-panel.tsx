@@ -2,6 +2,7 @@ import { FilePicture } from "@renderer/components/pictures";
 import { Button } from "@renderer/components/ui";
 import { useFileChooser } from "@renderer/lib/intake/use-file-chooser";
 import { useFileDrop } from "@renderer/lib/intake/use-file-drop";
+import { fileNameOf } from "@shared/filename";
 import { clsx } from "clsx";
 import { Upload } from "lucide-react";
 import type { ImageSearch } from "./use-image-search";
@@ -10,7 +11,7 @@ export function ImageSearchPanel({ search }: { search: ImageSearch }) {
   const { searchFilePath, searchLoading, result, acceptSearchFile } = search;
   const { isDragOver, dropProps } = useFileDrop(([file]) => file && acceptSearchFile(file));
   const chooser = useFileChooser("image/*", acceptSearchFile);
-  const subtitle = searchFilePath.split(/[/\\]/).at(-1) || "选择一张图片，在当前店铺×品类内按相似度检索";
+  const subtitle = fileNameOf(searchFilePath) || "选择一张图片，在当前店铺×品类内按相似度检索";
 
   return (
     <section

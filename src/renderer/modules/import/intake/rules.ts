@@ -1,4 +1,5 @@
 import type { CsvParseResult } from "@renderer/lib/intake/meta-csv";
+import { fileNameOf } from "@shared/filename";
 import type { ImageMeta, ScanTrace } from "@shared/types";
 import { shallow } from "zustand/shallow";
 import type { MatchStats } from "../review/rules";
@@ -50,7 +51,7 @@ export function describeScan(facts: ScanFacts): ResultBarModel | null {
     return { tone: "warn", text: `${base} · 只取这一层，${ignored} 未导入`, action: "explain" };
 
   if (!matchStats) {
-    const names = [...new Set(trace?.nestedCsvPaths.map((path) => path.split(/[/\\]/).at(-1)))].join("、");
+    const names = [...new Set(trace?.nestedCsvPaths.map(fileNameOf))].join("、");
     if (names) return { tone: "warn", text: `${base} · 检测到 ${names}，未自动载入`, action: "load-csv" };
     return { tone: "info", text: `${base} · 未发现元信息 CSV，可直接入库` };
   }
