@@ -1,12 +1,14 @@
 import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
 import { type ImagePickerScanConfig, useImagePicker } from "@renderer/lib/intake/use-image-picker";
-import { invoke } from "@renderer/lib/requests/invoke";
+import {
+  type FolderSetting,
+  rememberFolder,
+  useFolderChoice,
+} from "@renderer/lib/requests/remembered-folder";
 import { useTask } from "@renderer/lib/tasks/use-task";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import type { BatchParams, TaskType } from "@shared/types";
-import { useEffect, useState } from "react";
-
-type OutputSetting = "lastCompressOutputDir" | "lastSuperResOutputDir" | "lastRemoveBgOutputDir";
+import { useState } from "react";
 
 interface BatchToolOptions {
   taskType: TaskType;
@@ -14,7 +16,7 @@ interface BatchToolOptions {
   name: string;
   /** What it does to an image, such as "压缩"; the texts of dialogs and toasts are built from it. */
   verb: string;
-  outputSetting: OutputSetting;
+  outputSetting: FolderSetting;
   defaultTemplate: string;
   folderChannel?: ImagePickerScanConfig["folderChannel"];
 }
@@ -81,19 +83,12 @@ function useSources({ name, verb, folderChannel }: BatchToolOptions, isRunning: 
   return { items, skipped, folder, picker, remove, clear };
 }
 
-/** Remembering the folder is a convenience, whose failure the user need not hear of. */
-function useOutputDir(setting: OutputSetting) {
-  const [outputDir, setOutputDir] = useState("");
-  useEffect(() => {
-    invoke("settings:get").then(
-      (settings) => setOutputDir((chosen) => chosen || settings[setting]),
-      () => {},
-    );
-  }, [setting]);
+function useOutputDir(setting: FolderSetting) {
+  const [outputDir, setOutputDir] = useFolderChoice(setting);
 
   function choose(folder: string): void {
     setOutputDir(folder);
-    invoke("settings:set", { [setting]: folder }).catch(() => {});
+    void rememberFolder(setting, folder);
   }
 
   return [outputDir, choose] as const;

@@ -1,4 +1,5 @@
 import { invoke } from "@renderer/lib/requests/invoke";
+import { type FolderSetting, recallFolder, rememberFolder } from "@renderer/lib/requests/remembered-folder";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { IpcArgs } from "@shared/ipc";
@@ -8,7 +9,7 @@ interface ExportRequest {
   /** Of the folder dialog. */
   title: string;
   /** The setting that remembers the folder from one export to the next. */
-  folderSetting: "lastGalleryExportDir" | "lastImportExportDir";
+  folderSetting: FolderSetting;
 }
 
 export interface ExportOutcome {
@@ -27,13 +28,12 @@ export async function exportCopies({
   title,
   folderSetting,
 }: ExportRequest): Promise<ExportOutcome | null> {
-  const settings = await invoke("settings:get").catch(() => null);
-  const defaultPath = settings?.[folderSetting] || undefined;
+  const defaultPath = (await recallFolder(folderSetting)) || undefined;
   const folder = await invoke("dialog:pick-folder", { title, defaultPath });
   if (!folder) return null;
 
   const outcome = await (isPartnerMachine() ? copyFromHost : copyHere)(images, folder);
-  await invoke("settings:set", { [folderSetting]: folder });
+  await rememberFolder(folderSetting, folder);
   return outcome;
 }
 

@@ -1,9 +1,9 @@
 import { setNavGuard } from "@renderer/lib/navigation/nav-guard";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { rememberFolder } from "@renderer/lib/requests/remembered-folder";
 import { useTask } from "@renderer/lib/tasks/use-task";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
-import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useToastStore } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { BleedSpec, ConvertExportTaskResult, ConvertSession, SuperResScale } from "@shared/types";
@@ -56,8 +56,7 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
       outputDir: receivingDir.current === null ? outputDir : "",
       bleed,
     });
-    const { update } = useSettingsStore.getState();
-    update({ lastConvertOutputDir: outputDir }).catch(() => {});
+    void rememberFolder("lastConvertOutputDir", outputDir);
     return submitted;
   }
 

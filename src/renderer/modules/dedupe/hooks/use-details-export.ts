@@ -1,5 +1,6 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { rememberFolder } from "@renderer/lib/requests/remembered-folder";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import { useState } from "react";
@@ -27,7 +28,7 @@ export function useDetailsExport(defaultDir: string) {
       setPendingDir(null);
       if (!pendingDir) return;
       const { rows, place } = await writeDetails(pendingDir);
-      await invoke("settings:set", { lastDedupeExportDir: pendingDir });
+      await rememberFolder("lastDedupeExportDir", pendingDir);
       toastSuccess(`已导出明细 CSV（${rows} 行）：${place}`);
     });
 

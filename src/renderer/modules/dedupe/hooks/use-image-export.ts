@@ -1,10 +1,11 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { rememberFolder, useFolderChoice } from "@renderer/lib/requests/remembered-folder";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { fileNameOf } from "@shared/filename";
 import type { DedupeExportParams } from "@shared/types";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { review } from "../store/review-store";
 
 export interface ExportOutcome {
@@ -17,15 +18,8 @@ export interface ExportOutcome {
 
 /** The export of the kept images: its folder, its confirmation and the request. */
 export function useImageExport(onExported: (outcome: ExportOutcome) => void) {
-  const [outputDir, setOutputDir] = useState("");
+  const [outputDir, setOutputDir] = useFolderChoice("lastDedupeExportDir");
   const [state, setState] = useState<"idle" | "confirming" | "exporting">("idle");
-
-  useEffect(() => {
-    invoke("settings:get").then(
-      ({ lastDedupeExportDir }) => setOutputDir((chosen) => chosen || lastDedupeExportDir),
-      () => {},
-    );
-  }, []);
 
   async function confirm(): Promise<void> {
     setState("exporting");
@@ -35,7 +29,7 @@ export function useImageExport(onExported: (outcome: ExportOutcome) => void) {
       if (!result) return;
       const params = { outputDir, exclude: getExcludeList(), scannedAt: result.scannedAt };
       const copied = await (isPartnerMachine() ? exportThroughHost(params) : exportHere(params));
-      await invoke("settings:set", { lastDedupeExportDir: outputDir });
+      await rememberFolder("lastDedupeExportDir", outputDir);
 
       const outcome = { ...copied, discarded: params.exclude, outputDir };
       onExported(outcome);

@@ -1,6 +1,6 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { useSettingsStore } from "@renderer/stores/settings-store";
+import { recallFolder, rememberFolder } from "@renderer/lib/requests/remembered-folder";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import { errorCode, errorMessage } from "@shared/errors";
 import { classifyExportGroup } from "@shared/infringement-groups";
@@ -49,26 +49,18 @@ export function exportActions(scannedAt: string): Pick<ResultActions, "onExport"
 /** Asks for a folder only when none is remembered, or the remembered one cannot be written any more. */
 function inExportFolder(dialogTitle: string, write: (folder: string) => Promise<void>): Promise<boolean> {
   return attempt(async () => {
-    const remembered = useSettingsStore.getState().settings?.lastInfringementExportDir;
+    const remembered = await recallFolder("lastInfringementExportDir");
     try {
       if (remembered) return await write(remembered);
     } catch (error) {
       if (errorCode(error) !== "E_FS_LOCKED") throw error;
       toastInfo(errorMessage(error));
-      await remember("");
+      await rememberFolder("lastInfringementExportDir", "");
     }
 
     const folder = await invoke("dialog:pick-folder", { title: dialogTitle });
     if (!folder) return;
     await write(folder);
-    await remember(folder);
+    await rememberFolder("lastInfringementExportDir", folder);
   });
-}
-
-/** A failure costs no more than one dialog. */
-function remember(lastInfringementExportDir: string): Promise<void> {
-  return useSettingsStore
-    .getState()
-    .update({ lastInfringementExportDir })
-    .catch(() => {});
 }
