@@ -7,3 +7,9 @@ export function withMembers<T>(set: ReadonlySet<T>, values: Iterable<T>, areMemb
   }
   return copy;
 }
+
+export function toggled<T>(values: Iterable<T>, value: T): Set<T> {
+  const copy = new Set(values);
+  if (!copy.delete(value)) copy.add(value);
+  return copy;
+}

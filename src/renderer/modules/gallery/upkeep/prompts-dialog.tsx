@@ -1,6 +1,5 @@
 import { Button, Dialog, IconButton, ListPlaceholder } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { toastSuccess } from "@renderer/stores/toast-store";
 import type { ArchiveLevel, EntityPrompt } from "@shared/types";
 import { ChevronDown, ChevronRight, X } from "lucide-react";
 import { useCallback, useState } from "react";
@@ -62,11 +61,6 @@ export function EntityPromptsDialog({ entityType, entityId, entityName, onClose 
 function PromptRow({ title, content }: EntityPrompt) {
   const [isOpen, setOpen] = useState(false);
   const Chevron = isOpen ? ChevronDown : ChevronRight;
-
-  async function copy(): Promise<void> {
-    await navigator.clipboard.writeText(content);
-    toastSuccess("已复制");
-  }
 
   return (
     <li>

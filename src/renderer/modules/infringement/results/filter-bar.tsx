@@ -1,4 +1,5 @@
 import { Button, TextField, ToggleChip } from "@renderer/components/ui";
+import { toggled } from "@renderer/lib/sets";
 import {
   CATEGORY_LABELS,
   CONCLUSION_META,
@@ -15,7 +16,6 @@ import {
   countActiveDimensions,
   type FilterValues,
   NO_FILTERS,
-  toggled,
 } from "./rules";
 import type { ResultList } from "./use-result-list";
 

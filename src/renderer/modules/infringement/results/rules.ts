@@ -106,9 +106,3 @@ export function withHashes(items: readonly Item[], shas: Iterable<string>): Item
   const wanted = new Set(shas);
   return items.filter(({ sha256 }) => wanted.has(sha256));
 }
-
-export function toggled<Value>(values: Iterable<Value>, value: Value): Set<Value> {
-  const result = new Set(values);
-  if (!result.delete(value)) result.add(value);
-  return result;
-}

@@ -1,6 +1,6 @@
+import { toggled } from "@renderer/lib/sets";
 import type { InfringementResultItem } from "@shared/types";
 import { useState } from "react";
-import { toggled } from "./rules";
 
 export type Selection = ReturnType<typeof useSelection>;
 

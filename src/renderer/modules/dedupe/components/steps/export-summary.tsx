@@ -1,7 +1,7 @@
 import { PathChip } from "@renderer/components/intake";
 import { PinnedBar } from "@renderer/components/pinned-bar";
 import { Button, Notice } from "@renderer/components/ui";
-import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { copyText } from "@renderer/lib/clipboard";
 import type { ExportSummary } from "../../hooks/use-wizard";
 import { FailureLines } from "../failed-files";
 import { Panel, StepColumn } from "./parts";
@@ -44,15 +44,7 @@ export function ExportSummaryPanel({ summary, onDone }: { summary: ExportSummary
 
 function NameList({ title, label, names }: { title: string; label: string; names: string[] }) {
   const text = names.join("\n");
-
-  async function copy(): Promise<void> {
-    try {
-      await navigator.clipboard.writeText(text);
-      toastSuccess(`${label}已复制（${names.length} 个文件名）`);
-    } catch {
-      toastError("复制失败，请手动选择复制");
-    }
-  }
+  const copy = () => copyText(text, `${label}已复制（${names.length} 个文件名）`, "复制失败，请手动选择复制");
 
   return (
     <section aria-label={label} className="flex flex-col gap-1">

@@ -1,6 +1,6 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { withMembers } from "@renderer/lib/sets";
+import { toggled } from "@renderer/lib/sets";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import type { SyncApplySummary, SyncReport, SyncResolutions } from "@shared/types";
 import { useMemo, useState } from "react";
@@ -71,7 +71,7 @@ function useTicks<Key>(proposed: Key[]): Ticks<Key> {
   const initial = useMemo(() => new Set(proposed), [proposed]);
   const [changed, setChanged] = useState<Set<Key>>();
   const keys = changed ?? initial;
-  return { keys, toggle: (key) => setChanged(withMembers(keys, [key], !keys.has(key))) };
+  return { keys, toggle: (key) => setChanged(toggled(keys, key)) };
 }
 
 function describeOutcome({ removed, registered, updated, renamed }: SyncApplySummary): string {

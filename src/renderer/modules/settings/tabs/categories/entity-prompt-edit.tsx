@@ -1,4 +1,5 @@
 import { Button, Loading, TextArea, TextField } from "@renderer/components/ui";
+import { copyText } from "@renderer/lib/clipboard";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -73,8 +74,7 @@ function PromptView({
   onEdit: () => void;
   onDelete: () => void;
 }) {
-  const copy = () =>
-    attempt(() => navigator.clipboard.writeText(prompt.content).then(() => toastSuccess("已复制")));
+  const copy = () => copyText(prompt.content);
   // By the second click of a double click, the next prompt has moved under the pointer.
   const deleteOnce = ({ detail: clickCount }: MouseEvent) => clickCount <= 1 && onDelete();
   return (

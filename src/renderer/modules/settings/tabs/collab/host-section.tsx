@@ -1,4 +1,5 @@
 import { Badge, Button, Checkbox, InlineForm, TextField } from "@renderer/components/ui";
+import { copyText } from "@renderer/lib/clipboard";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
@@ -88,11 +89,7 @@ function StatusLine({ status }: { status?: LanServerStatus }) {
 }
 
 function Token({ token }: { token: string }) {
-  const copyServerToken = () =>
-    navigator.clipboard.writeText(token).then(
-      () => toastSuccess("连接令牌已复制"),
-      () => toastError("复制失败"),
-    );
+  const copyServerToken = () => copyText(token, "连接令牌已复制");
 
   return (
     <div className="flex items-center gap-2 text-xs">
