@@ -16,7 +16,7 @@ interface Held<P> {
 }
 
 /**
- * A service's loaded model. One call can take twenty minutes, so a reload neither waits for it nor breaks
+ * A service with one loaded model. One call can take twenty minutes, so a reload neither waits for it nor breaks
  * it: the old model is released when its last call has ended, and new calls get the new one.
  */
 export class ModelHolder<P extends Provider, Capability> {
@@ -29,8 +29,12 @@ export class ModelHolder<P extends Provider, Capability> {
     private lastCapability: Capability,
   ) {}
 
-  get capability(): Capability {
+  getCapability(): Capability {
     return this.lastCapability;
+  }
+
+  async init(): Promise<void> {
+    await this.reload();
   }
 
   reload(): Promise<Capability> {

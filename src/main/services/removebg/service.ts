@@ -18,26 +18,17 @@ import { PreviewSource } from "./preview-source";
 export const STALE_MASK_MESSAGE = "mask 缓存不存在或版本已过期，请重新批量运行去背景任务";
 
 /** Cuts pictures out of their background, and composes them anew from a kept mask without the model. */
-export class RemoveBgService {
-  private readonly holder = new ModelHolder(loadSelectedModel, unavailable("未初始化"));
+export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapability> {
   private readonly previewSource = new PreviewSource();
   private maskLog = new MaskLog();
 
-  getCapability(): RemoveBgCapability {
-    return this.holder.capability;
+  constructor() {
+    super(loadSelectedModel, unavailable("未初始化"));
   }
 
-  async init(): Promise<void> {
-    await this.reload();
-  }
-
-  reload(): Promise<RemoveBgCapability> {
+  override reload(): Promise<RemoveBgCapability> {
     this.maskLog = new MaskLog();
-    return this.holder.reload();
-  }
-
-  dispose(): Promise<void> {
-    return this.holder.dispose();
+    return super.reload();
   }
 
   /** The encoded cut-out of the upright picture. A mask that had to be inferred goes to `onCacheMiss`. */
@@ -50,7 +41,7 @@ export class RemoveBgService {
     const picture = await decodeUpright(source);
     let mask = await readMaskCache(maskCachePath, picture);
     if (!mask) {
-      mask = await this.holder.use(
+      mask = await this.use(
         (provider) => provider.infer(picture),
         ({ reason }) => reason || "去背景模型不可用",
       );

@@ -9,25 +9,12 @@ import type { SegmentRegionResult } from "./region";
 import type { SamPoint } from "./sam-provider";
 
 /** Finds the print under a click on a board's proxy. */
-export class SegmentService {
-  private readonly holder = new ModelHolder(loadPair, unavailable("未初始化"));
+export class SegmentService extends ModelHolder<Picker, SegmentCapability> {
   /** Picks build on each other, and the page does not wait for a reset: both keep the order of their asking. */
-  private readonly inTurn = limitConcurrency(1);
+  private readonly inOrder = limitConcurrency(1);
 
-  getCapability(): SegmentCapability {
-    return this.holder.capability;
-  }
-
-  async init(): Promise<void> {
-    await this.reload();
-  }
-
-  reload(): Promise<SegmentCapability> {
-    return this.holder.reload();
-  }
-
-  dispose(): Promise<void> {
-    return this.holder.dispose();
+  constructor() {
+    super(loadPair, unavailable("未初始化"));
   }
 
   async downloadModel(onProgress?: PairProgress): Promise<DownloadedModel> {
@@ -52,8 +39,8 @@ export class SegmentService {
   }
 
   private withPicker<T>(work: (picker: Picker) => Promise<T>): Promise<T> {
-    return this.inTurn(() =>
-      this.holder.use(work, ({ reason }) => `分割模型不可用：${reason || "请先在设置中下载 MobileSAM 模型"}`),
+    return this.inOrder(() =>
+      this.use(work, ({ reason }) => `分割模型不可用：${reason || "请先在设置中下载 MobileSAM 模型"}`),
     );
   }
 }

@@ -9,25 +9,12 @@ import type { SuperResCapability, SuperResMode, SuperResScale } from "@shared/ty
 import { prepareInput } from "./input-limits";
 import { builtinModelPath, loadSelectedProvider, unavailable } from "./load";
 import { RealEsrganOnnxProvider } from "./local/onnx-provider";
+import type { SuperResProvider } from "./provider";
 
 /** The one road to an upscaled picture, by a local model or a cloud service. */
-export class SuperResService {
-  private readonly holder = new ModelHolder(loadSelectedProvider, unavailable("未初始化"));
-
-  getCapability(): SuperResCapability {
-    return this.holder.capability;
-  }
-
-  async init(): Promise<void> {
-    await this.reload();
-  }
-
-  reload(): Promise<SuperResCapability> {
-    return this.holder.reload();
-  }
-
-  dispose(): Promise<void> {
-    return this.holder.dispose();
+export class SuperResService extends ModelHolder<SuperResProvider, SuperResCapability> {
+  constructor() {
+    super(loadSelectedProvider, unavailable("未初始化"));
   }
 
   /**
@@ -41,7 +28,7 @@ export class SuperResService {
     onTileProgress?: (fraction: number) => void,
     shouldCancel?: () => boolean,
   ): Promise<{ buf: Buffer; downscaled: boolean }> {
-    return this.holder.use(
+    return this.use(
       async (provider) => {
         throwIfCancelled(shouldCancel);
         if (!provider.scales.includes(scale)) {
