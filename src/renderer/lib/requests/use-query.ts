@@ -1,12 +1,19 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 
+interface QueryOptions {
+  revision?: unknown;
+  /** While false nothing is asked unbidden; when it turns true, the question is asked anew. */
+  enabled?: boolean;
+  onError?: (error: unknown) => void;
+}
+
 /**
  * What `request` answered last, asked at first and whenever the function or `revision` changes. A slow answer
  * never replaces a newer one. A failure leaves the last answer in place and goes to `onError`.
  */
 export function useQuery<Data>(
   request: () => Promise<Data>,
-  { revision, onError }: { revision?: unknown; onError?: (error: unknown) => void } = {},
+  { revision, enabled = true, onError }: QueryOptions = {},
 ) {
   const [state, setState] = useState<{ data?: Data; failed: boolean }>({ failed: false });
   const lastRequest = useRef(0);
@@ -25,7 +32,9 @@ export function useQuery<Data>(
     }
   }, [request, onError]);
 
-  useEffect(() => void reload(), [reload, revision]);
+  useEffect(() => {
+    if (enabled) void reload();
+  }, [reload, revision, enabled]);
 
   return { ...state, reload };
 }

@@ -2,12 +2,12 @@
 
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
-import { toastSuccess } from "@renderer/stores/toast-store";
+import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import { DEFAULT_THRESHOLD } from "@shared/label-terms";
 import type { AiRunSummary, Label, LabelWithCount } from "@shared/types";
-import { useCallback, useEffect, useRef, useState } from "react";
 import type { Teaching } from "./rules";
 
 export interface LabelsData {
@@ -19,29 +19,15 @@ export interface LabelsData {
 
 export type LabelActions = ReturnType<typeof createActions>;
 
-const BEFORE_LOAD: LabelsData = { state: "loading", labels: [], settings: { threshold: DEFAULT_THRESHOLD } };
+const NOTHING = { labels: [], settings: { threshold: DEFAULT_THRESHOLD } };
 
 export function useLabels() {
-  const [data, setData] = useState(BEFORE_LOAD);
-  const lastRequest = useRef(0);
-
-  const reload = useCallback(async () => {
-    const request = ++lastRequest.current;
-    const succeeded = await attempt(async () => {
-      const loaded = await load();
-      // A slow answer must not replace a newer one.
-      if (request === lastRequest.current) setData(loaded);
-    });
-    if (!succeeded) setData((shown) => (shown.state === "loading" ? { ...shown, state: "failed" } : shown));
-  }, []);
-
   // Labels are put on images elsewhere, so the counts may have changed while the page was hidden.
-  const isActive = usePageActive("labels");
-  useEffect(() => {
-    if (isActive) void reload();
-  }, [isActive, reload]);
+  const enabled = usePageActive("labels");
+  const { data, failed, reload } = useQuery(load, { enabled, onError: toastFailure });
+  const shown: LabelsData = data ?? { ...NOTHING, state: failed ? "failed" : "loading" };
 
-  return { ...data, reload, actions: createActions(reload) };
+  return { ...shown, reload, actions: createActions(reload) };
 }
 
 async function load(): Promise<LabelsData> {
@@ -54,7 +40,7 @@ async function load(): Promise<LabelsData> {
 }
 
 /** An action answers whether it succeeded: after a failure its editor or dialog stays open. */
-function createActions(reload: () => Promise<void>) {
+function createActions(reload: () => Promise<unknown>) {
   const change = <Result>(request: () => Promise<Result>, onDone?: (result: Result) => void) =>
     attempt(async () => {
       const result = await request();
