@@ -1,6 +1,6 @@
 // What a host, which serves its library on the local network, and its partners agree on.
 
-import type { IpcError } from "@shared/ipc";
+import type { IpcError } from "@shared/ipc/results";
 
 /** Raised by one at every incompatible change; a host refuses a partner of another version. */
 export const LAN_API_VERSION = 3;

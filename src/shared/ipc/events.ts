@@ -1,4 +1,4 @@
-import type { RemoteStatus } from "@shared/api";
+import type { RemoteStatus } from "@shared/api/lan";
 import type { AppSettings, CapabilityStatus, TaskProgress, WorkflowRun } from "@shared/types";
 
 /** What the main process sends to every open window, with each event's payload. */

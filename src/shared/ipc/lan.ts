@@ -4,7 +4,7 @@ import type {
   RemoteBackupStatus,
   RemoteConnectParams,
   RemoteStatus,
-} from "@shared/api";
+} from "@shared/api/lan";
 import type { StagedFile } from "@shared/types";
 import type { IpcResult, Nothing } from "./results";
 

@@ -20,8 +20,9 @@ import {
 import { makePause } from "./pace";
 import { PerceptualHashDetector } from "./perceptual-detector";
 import type { GalleryTarget } from "./repository";
-import { buildResults, type Findings, listGroups, noFindings, type PipelineResult } from "./result";
+import { buildResults, type Findings, listGroups, noFindings } from "./result";
 import { findSelfGroups, type Keepers, keepersOf } from "./self-groups";
+import type { PipelineResult } from "./service";
 
 const METADATA_WORKERS = 8;
 const MAX_MODEL_CHANGES = 3;

@@ -1,14 +1,9 @@
 import { isAutoProcessed } from "@shared/dedupe";
-import type {
-  DedupeMode,
-  DedupeResult,
-  DedupeResultV2,
-  DedupeStageStats,
-  DuplicateGroup,
-} from "@shared/types";
+import type { DedupeMode, DedupeStageStats, DuplicateGroup } from "@shared/types";
 import type { GalleryConflict, SpecOutcome } from "./gallery-match";
 import type { NewVectors, ScannedVec } from "./new-vectors";
 import { recommendKeep } from "./recommendation";
+import type { PipelineResult } from "./service";
 
 /** What the stages of a run have found. */
 export interface Findings extends NewVectors {
@@ -20,11 +15,6 @@ export interface Findings extends NewVectors {
   selfGroups: DuplicateGroup[];
   conflicts: GalleryConflict[];
   specUpgraded?: SpecOutcome;
-}
-
-export interface PipelineResult {
-  v2: DedupeResultV2;
-  legacy: DedupeResult;
 }
 
 export function noFindings(): Findings {

@@ -16,7 +16,11 @@ import type {
 } from "@shared/types";
 import { detailsFilename, listDetailRows, toDetailsCsv } from "./details-csv";
 import { LruMap } from "./lru-map";
-import type { PipelineResult } from "./result";
+
+export interface PipelineResult {
+  v2: DedupeResultV2;
+  legacy: DedupeResult;
+}
 
 /** About 16 MB. */
 const CACHED_VECTORS = 8000;

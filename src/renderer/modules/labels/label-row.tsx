@@ -1,23 +1,12 @@
 import { Badge, Button, IconButton, Menu, MenuItem } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
-import { labelStatus, labelStatusMeta, type TextModeCtx } from "@shared/label-terms";
-import type { LabelWithCount } from "@shared/types";
+import { labelStatus, labelStatusMeta } from "@shared/label-terms";
 import { Ellipsis } from "lucide-react";
 import { flushSync } from "react-dom";
 import { DeleteDialog, MergeForm, RenameForm } from "./row-editors";
+import type { LabelRowProps } from "./row-props";
 import { teachModeOf } from "./rules";
 import { TeachPanel } from "./teach-panel";
-import type { Editors } from "./use-editors";
-import type { LabelActions } from "./use-labels";
-
-export interface LabelRowProps {
-  label: LabelWithCount;
-  /** Every label, whatever the filter. */
-  labels: LabelWithCount[];
-  textMode: TextModeCtx;
-  editors: Editors;
-  actions: LabelActions;
-}
 
 export function LabelRow(props: LabelRowProps) {
   const { label, textMode, editors } = props;

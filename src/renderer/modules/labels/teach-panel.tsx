@@ -1,7 +1,7 @@
 import { FormButtons, InlineForm, Radio, TextField } from "@renderer/components/ui";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { promptEmptyHint, promptPlaceholder } from "@shared/label-terms";
-import type { LabelRowProps } from "./label-row";
+import type { LabelRowProps } from "./row-props";
 import { type TeachMode, teachingOf } from "./rules";
 
 const CHOICES: { mode: TeachMode; name: string; explanation: string }[] = [
