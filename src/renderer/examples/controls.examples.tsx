@@ -1,18 +1,14 @@
 import {
   Button,
-  btnCls,
   Checkbox,
   FieldLabel,
   FormButtons,
-  formCardCls,
-  formInputCls,
   IconButton,
   InlineForm,
   Radio,
   SegmentedControl,
   Select,
   Slider,
-  selectClsXs,
   TextArea,
   TextField,
 } from "@renderer/components/ui";
@@ -114,17 +110,6 @@ function Examples() {
       </Example>
       <Example name="SegmentedControl">
         <SegmentedControl label="筛选" options={FILTERS} value={filter} onChange={setFilter} />
-      </Example>
-      <Example name="btnCls, selectClsXs, formInputCls, formCardCls" note="The same looks as class names.">
-        <a href="#/home" className={btnCls}>
-          回到工作台
-        </a>
-        <select aria-label="格式" className={selectClsXs}>
-          <option>PNG</option>
-        </select>
-        <div className={formCardCls}>
-          <input aria-label="标题" placeholder="标题" className={formInputCls} />
-        </div>
       </Example>
     </>
   );

@@ -9,5 +9,3 @@ export const CLIP_TEMPLATE_DIR_NAME = ".clip-templates";
 
 /** Width of the zero-padded sequence number that ends an item code. */
 export const SEQ_DIGITS = 6;
-
-export const DEFAULT_TAG_NAME = "图案";

@@ -51,17 +51,6 @@ export interface DeliverRatio {
   h: number;
 }
 
-/** The size preset of a store × category pair; the fields mean what they do in `CategoryWithCount`. */
-export interface StoreCategorySize {
-  storeId: number;
-  categoryId: number;
-  width: number;
-  height: number;
-  bleed: BleedSpec;
-  deliverRatio: DeliverRatio | null;
-  deliverFormat: OutputFormat | null;
-}
-
 export interface Group {
   id: number;
   storeId: number;

@@ -8,8 +8,6 @@ export type SuperResCloudProvider = "volcengine" | "aliyun" | "custom-http";
 
 export type SuperResProviderType = "local-onnx" | SuperResCloudProvider;
 
-export type RemoveBgProviderType = "local-onnx";
-
 /** Access to one cloud provider. Key and secret are stored encrypted but are plain text here. */
 export interface CloudProviderConfig {
   /** The API key, or the access key of a provider that signs requests; "" when not configured. */

@@ -2,4 +2,4 @@
 
 export { type CoverMigrateSummary, CoverService, coverService } from "./cover-service";
 export type { ImageBasic } from "./image-list-repo";
-export { type GalleryRepository, galleryRepository } from "./repository";
+export { galleryRepository } from "./repository";

@@ -40,5 +40,3 @@ export const galleryRepository = {
   ...labels,
   ...labelLinks,
 };
-
-export type GalleryRepository = typeof galleryRepository;

@@ -1,6 +1,7 @@
 import { clsx } from "clsx";
 import { ChevronDown } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
+import { formInputCls, selectClsXs } from "./presets";
 
 interface FieldLook {
   size?: "sm" | "md";
@@ -9,8 +10,6 @@ interface FieldLook {
 
 type FieldProps<Tag extends "input" | "select"> = Omit<ComponentProps<Tag>, "size"> & FieldLook;
 
-export const SMALL_FIELD = "h-7 px-2 text-xs";
-
 /** As wide as its container, unless `className` gives a width. */
 export function TextField({ size, invalid, className, ...props }: FieldProps<"input">) {
   return (
@@ -18,14 +17,20 @@ export function TextField({ size, invalid, className, ...props }: FieldProps<"in
       autoComplete="off"
       spellCheck={false}
       aria-invalid={invalid || undefined}
-      className={clsx("field", size === "sm" && SMALL_FIELD, className)}
+      className={clsx(formInputCls, size === "sm" && selectClsXs, className)}
       {...props}
     />
   );
 }
 
 export function TextArea({ className, ...props }: ComponentProps<"textarea">) {
-  return <textarea spellCheck={false} className={clsx("field block h-auto py-1.5", className)} {...props} />;
+  return (
+    <textarea
+      spellCheck={false}
+      className={clsx(formInputCls, "block h-auto py-1.5", className)}
+      {...props}
+    />
+  );
 }
 
 /** The system's own list, with `option` children. `className` sizes and places the whole control. */
@@ -34,7 +39,7 @@ export function Select({ size, invalid, className, ...props }: FieldProps<"selec
     <span className={clsx("relative inline-flex items-center", className)}>
       <select
         aria-invalid={invalid || undefined}
-        className={clsx("field peer appearance-none truncate pr-7", size === "sm" && SMALL_FIELD)}
+        className={clsx(formInputCls, "peer appearance-none truncate pr-7", size === "sm" && selectClsXs)}
         {...props}
       />
       <ChevronDown className="pointer-events-none absolute right-2 size-3.5 text-gray-500 peer-disabled:opacity-50" />

@@ -1,5 +1,5 @@
 export { Badge, CountBadge, type Tone } from "./badge";
-export { Button, type ButtonProps, buttonClass, IconButton } from "./button";
+export { Button, type ButtonProps, IconButton } from "./button";
 export { RemovableChip, ToggleChip } from "./chip";
 export { Checkbox, Radio } from "./choice";
 export { ConfirmDialog } from "./confirm-dialog";
@@ -14,7 +14,7 @@ export { Notice, type NoticeTone } from "./notice";
 export { useIsBoxOpen } from "./open-boxes";
 export { Pager } from "./pager";
 export { Popover } from "./popover";
-export { btnCls, formCardCls, formInputCls, selectClsXs } from "./presets";
+export { formCardCls } from "./presets";
 export { Loading, ProgressBar, Spinner } from "./progress";
 export { SegmentedControl } from "./segmented-control";
 export { ShortList } from "./short-list";

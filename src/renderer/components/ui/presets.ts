@@ -1,9 +1,6 @@
-// The looks of the controls as class names, for an element that cannot be one of the components.
+// The looks that all forms share, as class names.
 
-import { buttonClass } from "./button";
-import { SMALL_FIELD } from "./field";
-
-export const btnCls = buttonClass({ size: "sm" });
-export const selectClsXs = `field w-auto ${SMALL_FIELD}`;
 export const formInputCls = "field";
+/** Makes a field or a select a small one. */
+export const selectClsXs = "h-7 px-2 text-xs";
 export const formCardCls = "card flex flex-col gap-3 p-4";

@@ -1,8 +1,8 @@
-import type { IconComponent } from "@renderer/components/icons";
+import { IconBulb, type IconComponent, IconDoc, IconGift, IconPackage } from "@renderer/components/icons";
 import { Button, CopyButton, Dialog, IconButton } from "@renderer/components/ui";
 import { openDownload } from "@renderer/lib/navigation/external-links";
 import type { IpcEventMap } from "@shared/ipc";
-import { FileText, Gift, Lightbulb, Package, X } from "lucide-react";
+import { X } from "lucide-react";
 import type { ReactNode } from "react";
 
 interface UpdateDialogProps extends Omit<IpcEventMap["updater:found"], "hasUpdate"> {
@@ -25,7 +25,7 @@ export function UpdateDialog(props: UpdateDialogProps) {
       className="max-h-[85vh]!"
       title={
         <span className="flex items-center gap-2">
-          <Gift className="size-4.5 text-accent" />
+          <IconGift className="size-4.5 text-accent" />
           发现新版本
         </span>
       }
@@ -46,11 +46,11 @@ export function UpdateDialog(props: UpdateDialogProps) {
           <span className="text-xs text-gray-500">{`当前 v${currentVersion}`}</span>
         </p>
         {releaseNotes && (
-          <Section icon={FileText} title="更新说明">
+          <Section icon={IconDoc} title="更新说明">
             <p className="rounded-lg bg-hover px-3 py-2 whitespace-pre-wrap wrap-anywhere">{releaseNotes}</p>
           </Section>
         )}
-        <Section icon={Package} title="安装指引">
+        <Section icon={IconPackage} title="安装指引">
           {platform === "darwin" ? (
             <MacSteps file={fileName || ".dmg"} />
           ) : (
@@ -131,11 +131,11 @@ function SigningNote() {
   return (
     <div className="space-y-1 rounded-lg border px-3 py-2 text-xs text-gray-500">
       <p className="flex items-center gap-1.5">
-        <Lightbulb className="size-3.5 shrink-0" />
+        <IconBulb className="size-3.5 shrink-0" />
         图库根目录在应用外部，覆盖安装不会丢失数据
       </p>
       <p>
-        {"本应用暂未购买苹果代码签名证书，因此首次打开新版本时系统可能提示「无法验证开发者」。 "}
+        {"本应用暂未购买苹果代码签名证书，因此首次打开新版本时系统可能提示「无法验证开发者」。"}
         {"这是未签名应用的正常现象，按上方指引右键打开确认一次即可。安装包来自项目官方发布渠道。"}
       </p>
     </div>

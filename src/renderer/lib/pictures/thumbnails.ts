@@ -1,7 +1,7 @@
 // Previews of files outside the library. The main process decodes the whole image for each of them.
 
 import { invoke } from "@renderer/lib/requests/invoke";
-import { errorCode } from "@shared/errors";
+import { isMissingSourceError } from "@shared/missing-source";
 import { useEffect, useState } from "react";
 
 const MAX_RUNNING = 6;
@@ -97,7 +97,7 @@ async function readThumbnail(path: string, maxEdge?: number): Promise<Thumbnail>
     const src = await invoke("fs:read-data-uri", maxEdge ? { path, maxEdge } : { path });
     return { ...NO_THUMBNAIL, src };
   } catch (error) {
-    const missing = errorCode(error) === "E_FS_NOT_FOUND";
+    const missing = isMissingSourceError(error);
     return { src: "", missing, unreadable: !missing };
   }
 }

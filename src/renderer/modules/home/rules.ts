@@ -1,5 +1,4 @@
 import { partnerRedirect } from "@renderer/lib/requests/partner-mode";
-import { moduleRegistry } from "@renderer/modules/registry";
 import type { RemoteStatus } from "@shared/api";
 import type { OnboardingIntent } from "@shared/ipc";
 import type { ModuleId } from "@shared/module";
@@ -12,7 +11,6 @@ export function cardOrder(intent?: OnboardingIntent): OnboardingIntent[] {
 
 /** Why the module cannot be opened, in the few words that fit on its button; null when it can. */
 export function closedReason(id: ModuleId, status: RemoteStatus | null): string | null {
-  if (!moduleRegistry.get(id)) return "暂未提供";
   return partnerRedirect(id, status) ? "请在主机上使用" : null;
 }
 

@@ -84,17 +84,6 @@ describe("the ways into the modules", () => {
     expect(localStorage.getItem(LAST_MODULE_KEY)).toBe("gallery");
   });
 
-  it("are closed for a module that is not registered", async () => {
-    await openWorkbench({ pages: ["compress", "labels"] });
-
-    expect(destinations()).toMatchObject({
-      "一键抠图 暂未提供": null,
-      "图片压缩 控制文件大小": "#/compress",
-      "打开图库 暂未提供": null,
-      标签管理: "#/labels",
-    });
-  });
-
   it("are closed for what a partner machine would be turned away from", async () => {
     await openWorkbench({ lastModule: "infringement" });
 
