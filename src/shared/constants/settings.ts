@@ -1,3 +1,5 @@
+import type { CloudProviderConfig } from "@shared/types";
+
 /** Defaults of the similarity settings; `AppSettings` says what each of them decides. */
 export const DEFAULT_THRESHOLDS = { hard: 0.92, gray: 0.85, topK: 10, phashExact: 2, phashNear: 6 } as const;
 
@@ -53,3 +55,10 @@ export const SETTING_KEYS = {
   /** Internal: whether the library tables hold a host's copy, or all that a backup of them holds. */
   libraryTablesHold: "library_tables_hold",
 } as const;
+
+export const EMPTY_CONFIG: CloudProviderConfig = {
+  apiKey: "",
+  apiSecret: "",
+  apiEndpoint: "",
+  modelName: "",
+};

@@ -2,7 +2,7 @@
 
 import { isRecord } from "@main/lib/is-record";
 import { ALIYUN_GREEN, SETTING_KEYS } from "@shared/constants";
-import type { AliyunGreenConfig, CloudProviderConfig } from "@shared/types";
+import type { AliyunGreenConfig } from "@shared/types";
 
 type Json = Record<string, unknown>;
 type ConvertSecret = (secret: string) => string;
@@ -13,13 +13,6 @@ export interface CredentialForm {
   /** A copy with every secret converted. */
   mapSecrets(document: Json, convert: ConvertSecret): Json;
 }
-
-export const EMPTY_CONFIG: CloudProviderConfig = {
-  apiKey: "",
-  apiSecret: "",
-  apiEndpoint: "",
-  modelName: "",
-};
 
 export const providerMap: CredentialForm = {
   parse: parseRecord,

@@ -3,9 +3,10 @@ import { filesContaining } from "@kit/files-containing";
 import { testShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { dbService } from "@main/services/db";
+import { EMPTY_CONFIG } from "@shared/constants";
 import type { AppSettings } from "@shared/types";
 import { describe, expect, it, vi } from "vitest";
-import { DEFAULT_SETTINGS, EMPTY_CONFIG, settingsService } from "./index";
+import { DEFAULT_SETTINGS, settingsService } from "./index";
 import { encryptSecret } from "./secret-box";
 
 const KEY = "sk-密钥-0123456789";

@@ -13,18 +13,12 @@ import { WorkbenchPage } from "./workbench-page";
 const TOOLS = ["dedupe", "infringement", "convert", "removebg", "superres", "compress", "gallery", "labels"];
 
 interface Setup {
-  pages?: string[];
   libraryRoot?: string;
   lastModule?: string;
   status?: () => unknown;
 }
 
-async function openWorkbench({
-  pages = TOOLS,
-  libraryRoot = "/library",
-  lastModule = "",
-  status,
-}: Setup = {}) {
+async function openWorkbench({ libraryRoot = "/library", lastModule = "", status }: Setup = {}) {
   const api = installFakeApi({
     "first-run:onboarding-status": status ?? (() => ({ completed: true })),
     "settings:get": () => ({ libraryRoot }),
@@ -32,7 +26,7 @@ async function openWorkbench({
   });
   const lookUp = vi.spyOn(moduleRegistry, "get").mockImplementation((id) => {
     if (id === "home") return homeModule;
-    return pages.includes(id) ? { ...homeModule, id: id as ModuleId, title: id, route: `/${id}` } : undefined;
+    return TOOLS.includes(id) ? { ...homeModule, id: id as ModuleId, title: id, route: `/${id}` } : undefined;
   });
   onTestFinished(() => lookUp.mockRestore());
   history.replaceState(null, "", "/#/home");

@@ -1,6 +1,7 @@
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import type { LabelWithCount } from "@shared/types";
-import { LabelRow, type LabelRowProps } from "./label-row";
+import { LabelRow } from "./label-row";
+import type { LabelRowProps } from "./row-props";
 
 export function LabelList({ rows, ...shared }: { rows: LabelWithCount[] } & Omit<LabelRowProps, "label">) {
   const { openOn } = shared.editors;

@@ -1,4 +1,5 @@
 import { Button, Dialog, IconButton, ListPlaceholder } from "@renderer/components/ui";
+import { copyText } from "@renderer/lib/clipboard";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { ArchiveLevel, EntityPrompt } from "@shared/types";
 import { ChevronDown, ChevronRight, X } from "lucide-react";
@@ -75,7 +76,7 @@ function PromptRow({ title, content }: EntityPrompt) {
           <Chevron className="size-4 shrink-0 text-gray-500" />
           <span className="truncate">{title}</span>
         </button>
-        <Button size="sm" title="复制提示词内容" onClick={copy}>
+        <Button size="sm" title="复制提示词内容" onClick={() => copyText(content)}>
           复制
         </Button>
       </div>

@@ -1,7 +1,6 @@
+import { EMPTY_CONFIG } from "@shared/constants";
 import type { CloudProviderConfig, CloudProviderConfigs } from "@shared/types";
 import { useState } from "react";
-
-const BLANK: CloudProviderConfig = { apiKey: "", apiSecret: "", apiEndpoint: "", modelName: "" };
 
 export type ProviderForm<Cloud extends string> = ReturnType<typeof useProviderForm<Cloud>>;
 
@@ -18,7 +17,7 @@ export function useProviderForm<Cloud extends string>(
   const [typed, setTyped] = useState<CloudProviderConfigs<Cloud>>({});
   const cloud = chosen === undefined ? storedCloud : chosen;
   const configs = { ...storedConfigs, ...typed };
-  const config: CloudProviderConfig = { ...BLANK, ...(cloud && configs[cloud]) };
+  const config: CloudProviderConfig = { ...EMPTY_CONFIG, ...(cloud && configs[cloud]) };
 
   return {
     cloud,
