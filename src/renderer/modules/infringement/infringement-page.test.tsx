@@ -1,9 +1,8 @@
 import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
 import { testFinding, testResult, testSummary } from "@kit/infringement-results";
 import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
-import { useSettingsStore } from "@renderer/stores/settings-store";
 import { AppError } from "@shared/errors";
-import type { AppSettings, InfringementResultItem } from "@shared/types";
+import type { InfringementResultItem } from "@shared/types";
 import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { expect, it } from "vitest";
 import { InfringementPage } from "./infringement-page";
@@ -68,13 +67,13 @@ it("draws only the groups in view", async () => {
 it("asks for another folder when the remembered one is gone, and counts the images that were not copied", async () => {
   const api = await openResults([testResult("a"), testResult("b"), hit("c")], {
     "dialog:pick-folder": () => "/new",
+    "settings:get": () => ({ lastInfringementExportDir: "/gone" }),
     "settings:set": (patch) => patch,
     "infringement:export-images": ({ outputDir }) => {
       if (outputDir === "/gone") throw new AppError("E_FS_LOCKED", "磁盘已断开");
       return { copied: 1, failed: 1, outputDir };
     },
   });
-  act(() => useSettingsStore.getState().applyRemote({ lastInfringementExportDir: "/gone" } as AppSettings));
 
   await press("导出可上架图（2）");
 
