@@ -17,7 +17,7 @@ export interface BigLibraryOptions {
   userDataDir?: string;
 }
 
-export interface BigGroup {
+interface BigGroup {
   storeId: number;
   categoryId: number;
   groupId: number;

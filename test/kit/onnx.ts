@@ -55,7 +55,7 @@ export function textTower({ pooled = true } = {}): Buffer {
 
 export type Dimension = number | string;
 
-export const FLOAT = 1;
+const FLOAT = 1;
 export const INT64 = 7;
 
 interface Graph {

@@ -39,11 +39,11 @@ export function handlerOf<C extends IpcChannel>(channel: C): IpcHandler<C> {
   return handler as IpcHandler<C>;
 }
 
-export function ipcError(error: unknown): IpcError {
+function ipcError(error: unknown): IpcError {
   return { code: errorCode(error), message: errorMessage(error) };
 }
 
-export class IpcEventEmitter {
+class IpcEventEmitter {
   /** Nothing is queued: an event that is sent before the window opens reaches nobody. */
   emit<C extends IpcEventChannel>(channel: C, payload: IpcEventMap[C]): void {
     for (const window of shell.windows.all()) {

@@ -33,5 +33,3 @@ const MODULES: AppModuleDefinition[] = [
 ];
 
 for (const definition of MODULES) moduleRegistry.register(definition);
-
-export { moduleRegistry };

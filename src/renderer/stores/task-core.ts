@@ -10,7 +10,7 @@ export interface TaskMaps {
   results: Record<string, unknown>;
 }
 
-export const UNKNOWN_TASK_TYPE = "unknown";
+const UNKNOWN_TASK_TYPE = "unknown";
 
 const TASK_TYPE_LABELS: Record<string, string> = {
   import: "入库",
@@ -36,9 +36,9 @@ function usableType(type: unknown): string {
   return typeof type === "string" && type.trim() ? type : UNKNOWN_TASK_TYPE;
 }
 
-export type TerminalStatus = Exclude<TaskStatus, "running">;
+type TerminalStatus = Exclude<TaskStatus, "running">;
 
-export function isTerminalTaskStatus(status: TaskStatus): status is TerminalStatus {
+function isTerminalTaskStatus(status: TaskStatus): status is TerminalStatus {
   return status !== "running";
 }
 

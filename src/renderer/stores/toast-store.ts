@@ -2,7 +2,7 @@ import { timeOfDay } from "@renderer/lib/format/local-time";
 import { errorMessage } from "@shared/errors";
 import { create } from "zustand";
 
-export type ToastKind = "error" | "success" | "info";
+type ToastKind = "error" | "success" | "info";
 
 export interface ToastItem {
   id: number;

@@ -1,7 +1,7 @@
 import type { IpcChannel } from "@shared/ipc";
 
 /** Reads that a partner has answered from the host's data. */
-export const LAN_REMOTE_READONLY_CHANNELS: readonly IpcChannel[] = [
+const LAN_REMOTE_READONLY_CHANNELS: readonly IpcChannel[] = [
   "stores:list",
   "categories:list",
   "groups:list",

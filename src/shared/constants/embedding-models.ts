@@ -31,10 +31,10 @@ export interface EmbeddingModelSpec {
 
 // The caps guard against an address that redirects to an oversized file.
 export const CLIP_MODEL_MAX_BYTES = 300 * 1024 * 1024;
-export const CLIP_TEXT_MODEL_MAX_BYTES = 300 * 1024 * 1024;
-export const CLIP_TOKENIZER_MAX_BYTES = 10 * 1024 * 1024;
+const CLIP_TEXT_MODEL_MAX_BYTES = 300 * 1024 * 1024;
+const CLIP_TOKENIZER_MAX_BYTES = 10 * 1024 * 1024;
 
-export const CLIP_MODEL_REVISION = "main";
+const CLIP_MODEL_REVISION = "main";
 
 const clipB32Url = (file: string) =>
   hostedModelUrl("Xenova/clip-vit-base-patch32", file, CLIP_MODEL_REVISION);

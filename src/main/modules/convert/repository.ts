@@ -5,7 +5,7 @@ const COLUMNS = `
   id, store_id AS storeId, category_id AS categoryId, name, file_path AS filePath, mask_path AS maskPath,
   overlay_path AS overlayPath, width, height, created_at AS createdAt`;
 
-export class ClipTemplateRepository {
+class ClipTemplateRepository {
   /** Newest first. */
   listByScope(storeId: number, categoryId: number): ClipTemplate[] {
     return dbService.connection

@@ -23,7 +23,7 @@ interface OpenSession {
 }
 
 /** The open board sessions. They hold paths and numbers only, and a restart forgets them. */
-export class ConvertService {
+class ConvertService {
   private readonly sessions = new Map<string, OpenSession>();
 
   async startSession(params: ConvertStartParams): Promise<ConvertSession> {

@@ -20,7 +20,7 @@ export interface GalleryCandidateRow {
 /** Limits the images that one statement looks at, however few of them are candidates. */
 const IDS_PER_READ = 1000;
 
-export class DedupeRepository {
+class DedupeRepository {
   constructor(private readonly dbService: DbService) {}
 
   /**

@@ -1,3 +1,3 @@
 export { registerEmbeddingIpc } from "./ipc";
-export { type RebuildVectorsResult, RebuildVectorsTask, rebuildGalleryVectors } from "./rebuild";
+export { RebuildVectorsTask, rebuildGalleryVectors } from "./rebuild";
 export { autoRebuildIfStale, getVectorSpaceStatus } from "./vector-space";

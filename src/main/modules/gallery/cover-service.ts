@@ -13,7 +13,7 @@ import { COVER_KINDS, COVERS_DIR_NAME, SETTING_KEYS, SUPPORTED_FORMATS } from "@
 import { AppError, errorMessage } from "@shared/errors";
 import { type CoverKind, listLegacyCovers, updateCoverPath } from "./cover-repo";
 
-export interface CoverMigrateSummary {
+interface CoverMigrateSummary {
   migrated: number;
   /** Their file is gone; they keep their absolute path and are not tried again. */
   missing: number;
@@ -22,7 +22,7 @@ export interface CoverMigrateSummary {
   skipped: boolean;
 }
 
-export class CoverService {
+class CoverService {
   /** Answers the path to store: relative to the library root, with "/" on every platform. */
   async copy(srcPath: string, kind: CoverKind, id: number): Promise<string> {
     // Both become part of a file name.

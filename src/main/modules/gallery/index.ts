@@ -1,5 +1,5 @@
 // `registerGalleryIpc` is imported from "./ipc": the demo library needs the import, which needs this file.
 
-export { type CoverMigrateSummary, CoverService, coverService } from "./cover-service";
+export { coverService } from "./cover-service";
 export type { ImageBasic } from "./image-list-repo";
 export { galleryRepository } from "./repository";

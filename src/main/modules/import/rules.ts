@@ -1,6 +1,6 @@
 import type { ImportSummary } from "@shared/types";
 
-export const RATIO_TOLERANCE = 0.02;
+const RATIO_TOLERANCE = 0.02;
 
 export interface Size {
   width: number;

@@ -8,7 +8,7 @@ export type AiEnabledLabel = Omit<Label, "aiEnabled">;
 
 export type ExampleTable = "image_labels" | "label_negative_examples";
 
-export interface LabelImagePair {
+interface LabelImagePair {
   imageId: number;
   labelId: number;
 }
@@ -21,7 +21,7 @@ export interface AiLink {
 
 const ROWS_PER_PAGE = 2000;
 
-export class LabelsRepository {
+class LabelsRepository {
   constructor(private readonly dbService: DbService) {}
 
   /** Unlike the gallery's `listLabels` it counts no links, which takes long in a large library. */

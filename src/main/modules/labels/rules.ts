@@ -13,7 +13,7 @@ export type LabelModel = {
   floor: number;
 } & ({ mode: "exemplar"; pos: Float32Array[] } | { mode: "text"; textVec: Float32Array });
 
-export type LabelMode = LabelModel["mode"];
+type LabelMode = LabelModel["mode"];
 
 /** The mean and the standard deviation of the similarities between a label's examples; NaN with only one. */
 export interface Likeness {

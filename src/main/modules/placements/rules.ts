@@ -9,7 +9,7 @@ export interface PlacementScopeRef {
 export type ReuseTarget = PlacementScopeRef;
 
 /** The similarity thresholds, shared with duplicate detection. */
-export interface JudgeConfig {
+interface JudgeConfig {
   hard: number;
   gray: number;
 }

@@ -12,7 +12,7 @@ export interface CompressResult {
   compressed: boolean;
 }
 
-export class CompressUnachievableError extends Error {
+class CompressUnachievableError extends Error {
   override readonly name = "CompressUnachievableError";
   readonly code: AppErrorCode = "E_COMPRESS_UNACHIEVABLE";
 }

@@ -1,3 +1,3 @@
-export type { Connection, Statement } from "./connection";
+export type { Connection } from "./connection";
 export { DB_FILE_NAME, DbService, dbService } from "./db-service";
 export type { SnapshotExport, SnapshotTablePayload } from "./snapshot";

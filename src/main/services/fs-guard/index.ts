@@ -1,9 +1,7 @@
 import { checkFolderLock, type LockCheckResult } from "./folder-lock";
 import { ensureOutputWritable } from "./write-probe";
 
-export type { LockCheckResult };
-
-export class FsGuardService {
+class FsGuardService {
   /** Creates the folder if need be. A batch asks first, so that it fails at once and not after dozens of images. */
   ensureOutputWritable(dir: string): Promise<void> {
     return ensureOutputWritable(dir);

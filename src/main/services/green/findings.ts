@@ -3,7 +3,7 @@
 import { isRecord } from "@main/lib/is-record";
 import type { InfringementFinding, InfringementSignal, RiskCategory, RiskLevel } from "@shared/types";
 
-export interface CloudLabelHit {
+interface CloudLabelHit {
   service: string;
   /** The vendor's own. */
   label: string;

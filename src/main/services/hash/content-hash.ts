@@ -21,7 +21,7 @@ export interface Digest {
 type Answer = Digest | { message: string; code?: string };
 
 /** Hashes on threads of its own: Node hashes a stream on the calling one, a second for each gigabyte at best. */
-export class HashService {
+class HashService {
   private readonly whenThreadIsFree = limitConcurrency(MAX_THREADS);
   /** Each with the timer that ends it. */
   private readonly idleThreads = new Map<Worker, NodeJS.Timeout>();

@@ -1,4 +1,4 @@
-export { HashService, hashService } from "./content-hash";
+export { hashService } from "./content-hash";
 export {
   computePHash,
   countBits,

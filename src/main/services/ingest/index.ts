@@ -1,2 +1,2 @@
 export type * from "./records";
-export { IngestRepository, ingestRepository } from "./repository";
+export { ingestRepository } from "./repository";

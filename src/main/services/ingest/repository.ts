@@ -18,7 +18,7 @@ import type {
 type Slot = [storeId: number, categoryId: number, groupId: number, seq: number];
 
 /** The records of archived images and their home placements. Files are the callers' business. */
-export class IngestRepository {
+class IngestRepository {
   private readonly vectorStore: VectorStore;
 
   constructor(private readonly dbService: DbService) {

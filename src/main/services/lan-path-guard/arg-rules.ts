@@ -1,6 +1,6 @@
 import type { IpcChannel } from "@shared/ipc";
 
-export type LanPathKind = "read" | "write" | "delete";
+type LanPathKind = "read" | "write" | "delete";
 
 export interface LanPathArgRule {
   kind: LanPathKind;

@@ -1,12 +1,10 @@
-export { isCsvName, isSkippedName, isSupportedImageName } from "./file-kinds";
-export { LibraryNotConfiguredError, LibraryService, libraryService } from "./library-service";
+export { isSkippedName, isSupportedImageName } from "./file-kinds";
+export { libraryService } from "./library-service";
 export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
 export * from "./path-safety";
 export { pathKey } from "./paths";
 export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
-export { MAX_SKIPPED_DETAIL, type ScanOptions } from "./scan-findings";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
-export { resolveTrashEntry } from "./trash/entries";
 export { listTrash } from "./trash/list";
-export { purgeTrashEntries, type TrashPurgeHooks } from "./trash/purge";
-export { RESTORE_FALLBACK_DIR, restoreTrashEntries } from "./trash/restore";
+export { purgeTrashEntries } from "./trash/purge";
+export { restoreTrashEntries } from "./trash/restore";

@@ -8,14 +8,14 @@ import { assertRootExists } from "./root-presence";
 import { scanDropped, scanImages } from "./scan";
 import { readCsvFiles, type ScanOptions } from "./scan-findings";
 
-export class LibraryNotConfiguredError extends AppError {
+class LibraryNotConfiguredError extends AppError {
   constructor() {
     super("E_FS_NO_LIBRARY_ROOT", "尚未配置图库根目录（设置 → 通用）");
   }
 }
 
 /** Where the library lies, how its archive tree is laid out, and which images a folder holds. */
-export class LibraryService {
+class LibraryService {
   constructor(private readonly settingsService: SettingsService) {}
 
   isConfigured(): boolean {

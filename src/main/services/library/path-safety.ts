@@ -5,8 +5,6 @@ export { isSafeLibraryRelPath, resolveLibraryFile, splitLibraryPath } from "./pa
 export { TRASH_ROOT, trashBucketName } from "./trash/buckets";
 export {
   moveLibraryFileToTrash,
-  type TrashReason,
   type TrashResult,
   takeOutOfTrash,
 } from "./trash/move";
-export { type TrashMetaInput, trashMetaPath } from "./trash/sidecar";

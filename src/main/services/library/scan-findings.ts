@@ -5,7 +5,7 @@ import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { ScanFolderResult, ScannedCsv, ScannedFile, ScanTrace, SkippedFile } from "@shared/types";
 import { isSupportedImageName } from "./file-kinds";
 
-export const MAX_SKIPPED_DETAIL = 50;
+const MAX_SKIPPED_DETAIL = 50;
 
 export interface ScanOptions {
   /** Also read the CSV files of the first level. */

@@ -1,11 +1,9 @@
-export { type ClientInfo, exportLogs, getClientInfo } from "./export";
+export { exportLogs } from "./export";
 export {
   describeError,
   initGlobalErrorCapture,
-  type LogLevel,
-  type LogSource,
   logError,
   logInfo,
   logWarn,
 } from "./log";
-export { type LogUploader, listUploadProviders, registerLogUploader, uploadToCloud } from "./upload";
+export { listUploadProviders, registerLogUploader, uploadToCloud } from "./upload";

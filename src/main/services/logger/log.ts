@@ -2,7 +2,7 @@ import { localNow } from "@main/lib/local-time";
 import { errorMessage } from "@shared/errors";
 import { logFile } from "./log-file";
 
-export type LogLevel = "ERROR" | "WARN" | "INFO";
+type LogLevel = "ERROR" | "WARN" | "INFO";
 export type LogSource = "MAIN" | "RENDERER";
 
 /** A failure that the user notices. */

@@ -19,6 +19,6 @@ export async function verifyChecksum(path: string, expected: string = CLIP_MODEL
   throw modelError(`模型校验和不匹配（期望 ${expected.slice(0, 12)}…，实际 ${actual.slice(0, 12)}…）`);
 }
 
-export function sha256File(path: string): Promise<string> {
+function sha256File(path: string): Promise<string> {
   return hashService.sha256(path);
 }

@@ -3,13 +3,13 @@ import type { ParsedName } from "@shared/types";
 
 const ITEM_CODE = new RegExp(`^([A-Z]{1,3})_([A-Z]{1,3})(?:_([A-Z0-9]+))?_([0-9]{${SEQ_DIGITS}})$`);
 
-export interface ItemCodeParts extends Omit<ParsedName, "groupCode"> {
+interface ItemCodeParts extends Omit<ParsedName, "groupCode"> {
   /** The empty text counts as no code. */
   groupCode?: string | null;
 }
 
 /** Item codes: "A_T_DOG_000001", or "A_T_000001" for a group without a code. */
-export class NamingService {
+class NamingService {
   /** Writes whatever it is given, also codes that `parse` would refuse. */
   build({ storeCode, categoryCode, groupCode, seq }: ItemCodeParts): string {
     const codes = groupCode ? [storeCode, categoryCode, groupCode] : [storeCode, categoryCode];

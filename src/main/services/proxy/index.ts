@@ -14,7 +14,7 @@ export const PROXY_FOLDER = "_proxy";
 const FORMATS = ["jpg", "png"] as const;
 type ProxyFormat = (typeof FORMATS)[number];
 
-export class ProxyService {
+class ProxyService {
   /** Takes the library root's place while no library is configured. */
   fallbackProxyRoot(): string {
     return join(shell.info.userDataDir, "proxies");

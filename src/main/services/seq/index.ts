@@ -1,1 +1,1 @@
-export { type CountedGroup, SeqService, seqService } from "./store";
+export { type CountedGroup, seqService } from "./store";

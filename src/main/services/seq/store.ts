@@ -14,7 +14,7 @@ export interface CountedGroup {
  * The counters from which item codes take their numbers. They only ever grow. Every operation runs inside
  * the caller's transaction.
  */
-export class SeqService {
+class SeqService {
   /** The first of `count` consecutive numbers that no item code of the group's form has had. */
   allocateForGroup(
     db: Connection,

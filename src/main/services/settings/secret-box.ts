@@ -1,7 +1,7 @@
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
 
-export const SECRET_PREFIX = "enc1:";
+const SECRET_PREFIX = "enc1:";
 
 /** Earlier versions stored secrets as they were typed. */
 export function isPlainSecret(stored: string): boolean {

@@ -1,2 +1,2 @@
-export { SyncService, syncService } from "./sync-service";
+export { syncService } from "./sync-service";
 export { SyncTask, submitSyncTask } from "./task";

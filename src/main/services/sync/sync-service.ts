@@ -18,7 +18,7 @@ import { collectDiskFiles } from "./walk";
  * The inventory: reconciles the library folder with the database. It refuses to work on the copy of a
  * host's records, which describe another machine's disk: every design would seem to be missing.
  */
-export class SyncService {
+class SyncService {
   /** Of the last scan that finished. */
   lastReport: SyncReport | null = null;
 

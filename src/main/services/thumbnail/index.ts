@@ -7,7 +7,7 @@ import type { WorkingCopy } from "@main/lib/working-copy";
 import { THUMBNAIL } from "@shared/constants";
 import type { Sharp } from "sharp";
 
-export class ThumbnailService {
+class ThumbnailService {
   thumbPath(root: string, storeCode: string, categoryCode: string, itemCode: string): string {
     return join(root, "_thumbnails", storeCode, categoryCode, `${itemCode}.webp`);
   }

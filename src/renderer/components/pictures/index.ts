@@ -1,3 +1,3 @@
-export { FilePicture, MissingThumb, Picture, UnreadableThumb } from "./picture";
+export { FilePicture, Picture } from "./picture";
 export { OnPicture, PictureTile } from "./picture-tile";
 export { PictureViewer } from "./picture-viewer";

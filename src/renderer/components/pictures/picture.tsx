@@ -84,12 +84,12 @@ export function FilePicture({ path, maxEdge, memory, read, className, ...look }:
 }
 
 /** Fills the box of a picture whose file is gone. */
-export function MissingThumb() {
+function MissingThumb() {
   return <FailedThumb icon={ImageOff} text="文件已丢失" title="原文件已删除、改名或所在文件夹被移走" />;
 }
 
 /** Fills the box of a picture whose file is there but cannot be shown. */
-export function UnreadableThumb() {
+function UnreadableThumb() {
   return <FailedThumb icon={FileWarning} text="无法预览" title="文件可能已损坏，或正被其他程序占用" />;
 }
 

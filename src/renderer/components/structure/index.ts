@@ -4,7 +4,7 @@ export { CategoryCreatePanel } from "./category-create-panel";
 export { CoverPicker, useCoverImage } from "./cover-picker";
 export { CodeInput, CodePreview, NumberField, RemarkField } from "./fields";
 export { GroupCreatePanel } from "./group-create-panel";
-export { codeError, nextCodeSuggestion, parseSize } from "./rules";
+export { parseSize } from "./rules";
 export { type PickerValue, StoreCategoryGroupPicker } from "./store-category-group-picker";
 export { StoreCategorySelect } from "./store-category-select";
 export { StoreCreatePanel } from "./store-create-panel";

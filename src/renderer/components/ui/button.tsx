@@ -19,7 +19,7 @@ export function Button({ variant, size, pill, className, ...props }: ButtonProps
 }
 
 /** The classes stand in `buttons.css`. */
-export function buttonClass({ variant = "secondary", size = "md", pill = false }: ButtonLook = {}): string {
+function buttonClass({ variant = "secondary", size = "md", pill = false }: ButtonLook = {}): string {
   return clsx("button", `button-${variant}`, variant !== "link" && `button-${size}`, pill && "rounded-full");
 }
 

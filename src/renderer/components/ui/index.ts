@@ -10,7 +10,7 @@ export { Folded } from "./folded";
 export { FormButtons, InlineForm } from "./inline-form";
 export { ListPlaceholder } from "./list-placeholder";
 export { ContextMenu, Menu, MenuItem } from "./menu";
-export { Notice, type NoticeTone } from "./notice";
+export { Notice } from "./notice";
 export { useIsBoxOpen } from "./open-boxes";
 export { Pager } from "./pager";
 export { Popover } from "./popover";

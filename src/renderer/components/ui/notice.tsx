@@ -10,7 +10,7 @@ const LOOKS = {
   danger: { Icon: CircleAlert, icon: "text-danger", box: "border-danger/40 bg-danger/6" },
 };
 
-export type NoticeTone = keyof typeof LOOKS;
+type NoticeTone = keyof typeof LOOKS;
 
 interface NoticeProps {
   tone?: NoticeTone;

@@ -14,7 +14,7 @@ export function useTheme(setting: Theme | undefined): void {
 }
 
 /** Shows the theme. The returned function ends the following of the system's colour scheme. */
-export function applyTheme(theme?: Theme | null): () => void {
+function applyTheme(theme?: Theme | null): () => void {
   const showDark = (dark: boolean) => document.documentElement.classList.toggle("dark", dark);
   if (theme === "dark" || theme === "light") {
     showDark(theme === "dark");

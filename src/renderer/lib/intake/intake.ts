@@ -21,7 +21,7 @@ export interface SkippedInfo {
   noun?: string;
 }
 
-export interface SkippedDetailItem {
+interface SkippedDetailItem {
   filename: string;
   label: string;
 }

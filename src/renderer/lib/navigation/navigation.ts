@@ -41,7 +41,7 @@ export function startNavigation(): () => void {
   return () => window.removeEventListener("hashchange", followAddress);
 }
 
-export function parseHash(): Route {
+function parseHash(): Route {
   const [id = ""] = window.location.hash.replace(/^#\/?/, "").split("?");
   return isRoute(id) ? id : "home";
 }

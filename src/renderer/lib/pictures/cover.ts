@@ -15,7 +15,7 @@ export function isCoverRelPath(path: OptionalPath): boolean {
   return !!path && !URL_OR_ABSOLUTE.test(path);
 }
 
-export function coverAbsPath(coverPath: OptionalPath, libraryRoot: OptionalPath): string | null {
+function coverAbsPath(coverPath: OptionalPath, libraryRoot: OptionalPath): string | null {
   if (!coverPath) return null;
   if (!isCoverRelPath(coverPath)) return coverPath;
 

@@ -51,13 +51,13 @@ export function within(value: unknown, { min, max }: { min: number; max: number 
 }
 
 /** A rounded rectangle; `value` is its radius in percent. */
-export interface RrPreset {
+interface RrPreset {
   name: string;
   value: number;
 }
 
 /** An octagon; `cutDepth` is a share of the side. */
-export interface OcPreset {
+interface OcPreset {
   name: string;
   cutDepth: number;
   rotation: 0 | 45;

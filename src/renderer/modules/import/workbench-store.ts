@@ -8,7 +8,7 @@ import { onLibraryChange } from "@renderer/stores/remote-store";
 import { create } from "zustand";
 
 /** Files dropped on the gallery page. The id always changes, so the same files can be dropped again. */
-export interface DropTicket {
+interface DropTicket {
   id: number;
   files: File[];
 }

@@ -12,7 +12,7 @@ import type { AppSettings } from "@shared/types";
 
 type Patch = Partial<AppSettings>;
 
-export const updateSettings = (patch: Patch) => useSettingsStore.getState().update(patch);
+const updateSettings = (patch: Patch) => useSettingsStore.getState().update(patch);
 
 /** Answers whether the patch was stored. */
 export function saveSettings(patch: Patch, successText?: string): Promise<boolean> {

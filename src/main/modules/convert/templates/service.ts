@@ -15,7 +15,7 @@ import { assertHasAlpha, buildMask, buildOverlay, normalize, opaqueBox } from ".
 import { readTemplateSource } from "./source";
 
 /** The outlines of products that are not rectangles, each for one store × category and its preset size. */
-export class ClipTemplateService {
+class ClipTemplateService {
   list(storeId: number, categoryId: number): ClipTemplate[] {
     return clipTemplateRepository.listByScope(storeId, categoryId);
   }

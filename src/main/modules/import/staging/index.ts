@@ -6,7 +6,6 @@ export { dedupeFilename, FilenameSet, validateStageFilename } from "./names";
 export {
   CONVERT_EXPORT_TMP_PREFIX,
   DEDUPE_EXPORT_TMP_PREFIX,
-  EXPORT_TMP_PREFIXES,
   GALLERY_EXPORT_TMP_PREFIX,
   isSharedTempPath,
   isValidStageDir,

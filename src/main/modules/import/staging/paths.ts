@@ -9,7 +9,7 @@ const STAGE_DIR_PREFIX = "stg-";
 export const DEDUPE_EXPORT_TMP_PREFIX = "gravomi-dedupe-export-";
 export const GALLERY_EXPORT_TMP_PREFIX = "gravomi-gallery-export-";
 export const CONVERT_EXPORT_TMP_PREFIX = "gravomi-convert-export-";
-export const EXPORT_TMP_PREFIXES = [
+const EXPORT_TMP_PREFIXES = [
   DEDUPE_EXPORT_TMP_PREFIX,
   GALLERY_EXPORT_TMP_PREFIX,
   CONVERT_EXPORT_TMP_PREFIX,

@@ -17,7 +17,7 @@ export interface BucketContents extends Bucket {
 }
 
 /** The file that an id from a page names; null for anything but a regular file inside the trash. */
-export function resolveTrashEntry(root: string, id: string): string | null {
+function resolveTrashEntry(root: string, id: string): string | null {
   if (!isSafeLibraryRelPath(id) || splitLibraryPath(id)[0] !== TRASH_ROOT) return null;
   const trashDir = usableTrashDir(root);
   const path = resolve(root, id);

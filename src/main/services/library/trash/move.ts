@@ -7,7 +7,7 @@ import { parseBucket, removeBucketIfEmpty, TRASH_ROOT } from "./buckets";
 import { type TrashMetaInput, trashMetaPath, writeTrashMeta } from "./sidecar";
 
 /** After "failed" the file is, or may be, still at its place: its record must stay. */
-export type TrashReason = "unsafe" | "outside" | "missing" | "failed";
+type TrashReason = "unsafe" | "outside" | "missing" | "failed";
 
 export type TrashResult =
   | { trashed: true; abs: string; trashPath: string }

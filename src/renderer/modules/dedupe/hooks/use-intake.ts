@@ -8,8 +8,6 @@ import type { FileFailure, StageResult } from "@shared/types";
 import { useState } from "react";
 import { review } from "../store/review-store";
 
-export type Intake = ReturnType<typeof useIntake>;
-
 /** The batch of new images, and the copy of it on which a run works. Any change to it ends its review. */
 export function useIntake(isBusy: boolean) {
   const [items, setItems] = useState<PreviewItem[]>([]);

@@ -11,8 +11,8 @@ interface Node<Level extends ArchiveLevel, Fields, Child> {
   children: Child[];
 }
 
-export type GroupNodeData = Node<"group", GroupWithCount, never>;
-export type CategoryNodeData = Node<"category", CategoryWithCount, GroupNodeData>;
+type GroupNodeData = Node<"group", GroupWithCount, never>;
+type CategoryNodeData = Node<"category", CategoryWithCount, GroupNodeData>;
 export type StoreNodeData = Node<"store", StoreWithCount, CategoryNodeData>;
 export type TreeNode = StoreNodeData | CategoryNodeData | GroupNodeData;
 
