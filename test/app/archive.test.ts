@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { faultyDisk } from "@kit/faulty-disk";
 import { makeImages } from "@kit/images";
-import { importFolder, makeLibrary } from "@kit/library";
+import { importFolder, makeLibrary, takeInventory } from "@kit/library";
 import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
 import type { SyncReport } from "@shared/types";
@@ -14,11 +14,6 @@ const IN_ORDER = { missing: [], unregistered: [], moved: [], nonStandard: [] };
 
 async function listImages(app: TestApp, scope = {}) {
   return (await app.request("images:list", { ...scope, sortBy: "seq", limit: 100, offset: 0 })).items;
-}
-
-async function takeInventory(app: TestApp): Promise<SyncReport> {
-  const { taskId } = await app.request("sync:full-scan");
-  return (await app.waitForTask<SyncReport>(taskId)).result!;
 }
 
 function register(app: TestApp, { unregistered }: SyncReport) {

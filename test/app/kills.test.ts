@@ -6,11 +6,11 @@ import { basename, join, sep } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { faultyDisk } from "@kit/faulty-disk";
 import { makeImage } from "@kit/images";
-import { makeLibrary } from "@kit/library";
+import { makeLibrary, takeInventory } from "@kit/library";
 import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
 import { thumbnailService } from "@main/services/thumbnail";
-import type { ImportParams, SyncReport } from "@shared/types";
+import type { ImportParams } from "@shared/types";
 import { expect, it } from "vitest";
 
 const IN_ORDER = { missing: [], unregistered: [], moved: [], nonStandard: [], thumbsRepaired: 0 };
@@ -180,10 +180,6 @@ async function checkedImages(app: TestApp, { root, origins }: Setting): Promise<
 
 async function runImport(app: TestApp, params: ImportParams): Promise<void> {
   await app.waitForTask((await app.request("import:run", params)).taskId);
-}
-
-async function takeInventory(app: TestApp): Promise<SyncReport | undefined> {
-  return (await app.waitForTask<SyncReport>((await app.request("sync:full-scan")).taskId)).result;
 }
 
 function hashOf(path: string): string {

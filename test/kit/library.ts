@@ -1,4 +1,4 @@
-import type { Category, Group, ImageListItem, ImportSummary, Store } from "@shared/types";
+import type { Category, Group, ImageListItem, ImportSummary, Store, SyncReport } from "@shared/types";
 import type { TestApp } from "./app";
 import { type ImageSetOptions, makeImages } from "./images";
 import { tempDir } from "./temp";
@@ -61,4 +61,9 @@ async function makeShop(app: TestApp, code: string): Promise<Shop> {
   const categoryId = category.id;
   const group = await app.request("groups:create", { storeId, categoryId, name: "小狗", code: "DOG" });
   return { store, category, group, target: { storeId, categoryId, groupId: group.id } };
+}
+
+export async function takeInventory(app: TestApp): Promise<SyncReport> {
+  const { taskId } = await app.request("sync:full-scan");
+  return (await app.waitForTask<SyncReport>(taskId)).result!;
 }

@@ -1,3 +1,4 @@
+import { clickButtons } from "@kit/clicks";
 import { testDedupeResult, testGroup } from "@kit/dedupe";
 import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
@@ -28,7 +29,7 @@ describe("the review", () => {
     await openPage();
     const groups = ["a", "b", "c"].map((name) => testGroup("VISUAL_SIMILAR", name, `${name}2`));
     await runSelf(testDedupeResult({ groups }));
-    await press("仅看待审核");
+    await clickButtons("仅看待审核");
 
     for (const key of ["ArrowRight", "Enter", "2", "Enter"]) await type(key);
 
@@ -102,16 +103,16 @@ describe("the second step", () => {
 
   it.each<[string, () => Promise<unknown>]>([
     ["another run", () => pickAndRunAgain({ ...COPIES, scannedAt: "later" })],
-    ["another decision", () => press("全部保留")],
+    ["another decision", () => clickButtons("全部保留")],
   ])("no longer offers the carried images after %s", async (_, change) => {
     await openPage();
     await runSelf(COPIES);
-    await press("下一步：图库去重 →");
+    await clickButtons("下一步：图库去重 →");
     expect(api.sent("import:stage-files").at(-1)).toEqual({ filePaths: ["/stage/a.png"], hold: true });
-    await press("← 返回自去重");
+    await clickButtons("← 返回自去重");
 
     await change();
-    await press(/^2\s*图库去重$/);
+    await clickButtons(/^2\s*图库去重$/);
 
     screen.getByText(CARRY_FIRST);
   });
@@ -119,8 +120,8 @@ describe("the second step", () => {
   it("gives no all-clear for conflicts that the first step's filter hides", async () => {
     await openPage();
     await runSelf(COPIES);
-    await press(/^完全重复/);
-    await press("下一步：图库去重 →");
+    await clickButtons(/^完全重复/);
+    await clickButtons("下一步：图库去重 →");
 
     await run(
       "开始图库去重",
@@ -142,7 +143,7 @@ it("keeps the review after a failed export, and shows the summary after one from
 
   screen.getByText("丢弃 1 张（未导出）");
   expect(api.sent("dedupe:export").at(-1)).toEqual({ outputDir: "/out", exclude: ["b.png"], scannedAt });
-  await press("完成，返回第一步");
+  await clickButtons("完成，返回第一步");
   screen.getByText("共 1 张待去重图片");
 });
 
@@ -156,9 +157,9 @@ describe("on a partner machine", () => {
 
   it("submits nothing after a failed upload", async () => {
     await openPage({ ...HOST, "remote:upload-file": refuse });
-    await press("选择整个文件夹");
+    await clickButtons("选择整个文件夹");
 
-    await press(/开始自去重/);
+    await clickButtons(/开始自去重/);
 
     expect([api.sent("remote:upload-file").length, api.sent("dedupe:run")]).toEqual([1, []]);
     expect(toastsShown().at(-1)).toBe("error: 不行");
@@ -199,7 +200,7 @@ describe("for a waiting workflow", () => {
     await openForDecision({ galleryDedupe: false });
     expect(screen.queryByRole("button", { name: /下一步|确认并导出/ })).toBeNull();
 
-    await press("完成决策并继续工作流（1 张）");
+    await clickButtons("完成决策并继续工作流（1 张）");
 
     expect(api.sent("dedupe:clear-result")).toEqual([]);
     expect(api.sent("workflow:run-continue")).toEqual([
@@ -211,8 +212,8 @@ describe("for a waiting workflow", () => {
   it("compares with the node's store and category", async () => {
     await openForDecision({ storeId: 7, categoryId: 8 });
 
-    await press("下一步：图库去重 →");
-    await press("开始图库去重");
+    await clickButtons("下一步：图库去重 →");
+    await clickButtons("开始图库去重");
 
     expect(api.sent("dedupe:run")).toMatchObject([{ mode: "gallery", storeId: 7, categoryId: 8 }]);
   });
@@ -240,7 +241,7 @@ async function openPage(handlers: FakeHandlers = {}): Promise<void> {
 }
 
 async function runSelf(held: DedupeResultV2, own = held): Promise<void> {
-  await press("选择整个文件夹");
+  await clickButtons("选择整个文件夹");
   await run(/开始自去重/, held, own);
 }
 
@@ -254,7 +255,7 @@ async function pickAndRunAgain(result: DedupeResultV2): Promise<void> {
 async function run(button: string | RegExp, held: DedupeResultV2, own = held): Promise<void> {
   const loadsBefore = api.sent("dedupe:result-v2").length;
   api.handlers["dedupe:result-v2"] = () => held;
-  await press(button);
+  await clickButtons(button);
   const taskId = `task ${api.sent("dedupe:run").length}`;
   const task = { ...newRunningTask(taskId, "dedupe", 0), status: "finished" } as const;
   act(() => useTaskStore.setState({ tasks: { [taskId]: task }, results: { [taskId]: own } }));
@@ -263,12 +264,8 @@ async function run(button: string | RegExp, held: DedupeResultV2, own = held): P
 }
 
 async function exportImages(): Promise<void> {
-  await press(/^确认并导出/);
-  await press(/^确认导出（/);
-}
-
-function press(name: string | RegExp) {
-  return act(async () => fireEvent.click(screen.getByRole("button", { name })));
+  await clickButtons(/^确认并导出/);
+  await clickButtons(/^确认导出（/);
 }
 
 function type(key: string) {
