@@ -1,8 +1,8 @@
 // Past checks. Each keeps its whole summary, because later checks rewrite the results of its images.
 
+import { storedRecord } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { InfringementDetectionBatch, InfringementSummary } from "@shared/types";
-import { storedRecord } from "./stored-json";
 
 export function saveDetectionBatch(summary: InfringementSummary): void {
   dbService.connection

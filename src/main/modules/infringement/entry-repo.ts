@@ -1,10 +1,10 @@
 // Reads the entries of the risk library.
 
 import { isRecord } from "@main/lib/is-record";
+import { storedTexts, storedValue } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { Page, RiskEntry, RiskListQuery, RiskMergedSnapshot, RiskSource } from "@shared/types";
 import { falsePositiveRate, healthSuggestion } from "./rules";
-import { storedKeywords, storedValue } from "./stored-json";
 
 type Derived = "keywords" | "mergedRecords" | "falsePositiveRate" | "healthSuggestion";
 type Flag = "hasEmbedding" | "enabled" | "demoted";
@@ -91,7 +91,7 @@ function findEntry(condition: string, ...values: (string | number)[]): RiskEntry
 function toEntry({ keywordsJson, extraJson, ...row }: EntryRow): RiskEntry {
   return {
     ...row,
-    keywords: storedKeywords(keywordsJson),
+    keywords: storedTexts(keywordsJson),
     mergedRecords: storedSnapshots(extraJson),
     hasEmbedding: row.hasEmbedding === 1,
     enabled: row.enabled === 1,

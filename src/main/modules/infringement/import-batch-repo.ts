@@ -1,8 +1,8 @@
 // What each package import did to the risk library, kept for its report and its roll-back.
 
+import { storedRecord } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { RiskImportBatch, RiskPackageImportSummary } from "@shared/types";
-import { storedRecord } from "./stored-json";
 
 export interface ImportBatchWrite extends Omit<RiskImportBatch, "importedAt" | "rolledBackAt"> {
   summary: unknown;

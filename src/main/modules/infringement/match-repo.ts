@@ -1,12 +1,12 @@
 // What a check compares a design with: the entries that can match, and their vectors.
 
+import { storedTexts } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { VectorSpace } from "@main/services/embedding";
 import { phashFromHex } from "@main/services/hash";
 import { toBlob, toRowId } from "@main/services/vector";
 import type { RiskEntry } from "@shared/types";
 import { changeLibrary } from "./revision-repo";
-import { storedKeywords } from "./stored-json";
 
 type StoredAsIs = Pick<
   RiskEntry,
@@ -50,7 +50,7 @@ export function loadMatchIndex(): RiskMatchEntry[] {
       ...row,
       demoted: row.demoted === 1,
       phash: phashFromHex(row.phash),
-      keywords: storedKeywords(row.keywords),
+      keywords: storedTexts(row.keywords),
     }));
 }
 

@@ -1,5 +1,6 @@
 // The last result of every content that was checked, with its review. All copies of a design share one row.
 
+import { storedList, storedRecord } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import { fileNameOf } from "@shared/filename";
 import { classifyExportGroup } from "@shared/infringement-groups";
@@ -9,7 +10,6 @@ import type {
   InfringementResultItem,
   InfringementReview,
 } from "@shared/types";
-import { storedList, storedRecord } from "./stored-json";
 
 export interface CachedInfringementResult extends InfringementResultItem {
   /** The answer of each cloud service that has been paid for, by its id. */

@@ -1,8 +1,8 @@
 // Every change of a review with all that it did to the risk library, so that it can be undone exactly.
 
+import { storedList, storedRecord } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { InfringementReview, InfringementReviewEvent } from "@shared/types";
-import { storedList, storedRecord } from "./stored-json";
 
 export interface CloudFalsePositive {
   service: string;

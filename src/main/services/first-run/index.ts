@@ -1,7 +1,8 @@
 // Kept in a file of its own, apart from the database: it belongs to this installation, not to the library.
-import { readFileSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { writeFileAtomicallySync } from "@main/lib/files";
+import { readStoredFields } from "@main/lib/stored-json";
 import type { OnboardingIntent } from "@shared/ipc";
 import { shell } from "@shell/index";
 
@@ -46,23 +47,15 @@ export function resetFirstRunStateForTest(): void {
   }
 }
 
+/** A missing or damaged file counts as a first start. */
 function readState(): FirstRunState {
-  const stored = readStoredFields();
+  const stored = readStoredFields(statePath());
   return {
     unsignedGuideShown: Boolean(stored.unsignedGuideShown),
     unsignedGuideAt: textOrNone(stored.unsignedGuideAt),
     onboardingCompletedAt: textOrNone(stored.onboardingCompletedAt),
     intent: INTENTS.find((intent) => intent === stored.intent),
   };
-}
-
-/** A missing or damaged file counts as a first start. */
-function readStoredFields(): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(readFileSync(statePath(), "utf8")));
-  } catch {
-    return {};
-  }
 }
 
 function writeState(state: FirstRunState): void {

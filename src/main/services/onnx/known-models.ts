@@ -1,11 +1,11 @@
 // Opening a model takes seconds and hundreds of megabytes, and most days need few of the models. So a file
 // is opened at once only when it is new or changed, to learn whether it works; afterwards at its first run.
 
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomicallySync } from "@main/lib/files";
-import { isRecord } from "@main/lib/is-record";
+import { readStoredFields } from "@main/lib/stored-json";
 import type { InferenceDevice } from "@shared/types";
 import { shell } from "@shell/index";
 import { OnnxModel } from "./onnx-model";
@@ -35,7 +35,7 @@ export async function openWhenNeeded(
     return { model, device };
   };
 
-  const known = readKnownModels()[modelPath];
+  const known = readStoredFields(listPath())[modelPath] as KnownModel | undefined;
   if (known?.stamp !== stamp) return openAndNote();
   const model = OnnxModel.deferred(known, async () => {
     // Callers have taken the file's measure by now: another model's vectors would pass for this one's.
@@ -52,21 +52,12 @@ async function stampOf(modelPath: string, wanted: InferenceDevice): Promise<stri
 }
 
 function note(modelPath: string, known: KnownModel | undefined): void {
-  const models = Object.entries({ ...readKnownModels(), [modelPath]: known });
+  const models = Object.entries({ ...readStoredFields(listPath()), [modelPath]: known });
   const present = models.filter(([path]) => existsSync(path));
   try {
     writeFileAtomicallySync(listPath(), JSON.stringify(Object.fromEntries(present)));
   } catch {
     // The model is merely opened at the next start again.
-  }
-}
-
-function readKnownModels(): Record<string, KnownModel | undefined> {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(listPath(), "utf8"));
-    return isRecord(stored) ? (stored as Record<string, KnownModel>) : {};
-  } catch {
-    return {};
   }
 }
 

@@ -1,6 +1,7 @@
 // The settings that are JSON documents with secrets inside.
 
 import { isRecord } from "@main/lib/is-record";
+import { storedRecord } from "@main/lib/stored-json";
 import { ALIYUN_GREEN, SETTING_KEYS } from "@shared/constants";
 import type { AliyunGreenConfig } from "@shared/types";
 
@@ -63,12 +64,7 @@ function defaultModeration(): AliyunGreenConfig {
 }
 
 function parseRecord(stored: string | undefined): Json {
-  try {
-    const parsed: unknown = JSON.parse(stored || "{}");
-    return isRecord(parsed) ? parsed : {};
-  } catch {
-    return {};
-  }
+  return storedRecord(stored) ?? {};
 }
 
 function convertFields(record: Json, names: string[], convert: ConvertSecret): Json {

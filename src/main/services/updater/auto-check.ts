@@ -1,7 +1,7 @@
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { ipcEvents } from "@main/ipc";
 import { writeFileAtomically } from "@main/lib/files";
+import { readStoredFields } from "@main/lib/stored-json";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
@@ -43,12 +43,8 @@ async function checkAndAnnounce(): Promise<void> {
 }
 
 function lastCheckAt(): number {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(statePath(), "utf8")).lastCheckAt;
-    return typeof stored === "number" ? stored : 0;
-  } catch {
-    return 0;
-  }
+  const stored = readStoredFields(statePath()).lastCheckAt;
+  return typeof stored === "number" ? stored : 0;
 }
 
 function statePath(): string {

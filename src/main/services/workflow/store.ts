@@ -1,6 +1,7 @@
 // Presets and runs belong to this machine: no snapshot carries their tables, and none replaces them.
 
 import { randomUUID } from "node:crypto";
+import { storedList } from "@main/lib/stored-json";
 import { type DbService, dbService } from "@main/services/db";
 import type { WorkflowDef, WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } from "@shared/types";
 
@@ -23,11 +24,11 @@ const SELECT_RUNS = `
   FROM workflow_runs r JOIN workflows w ON w.id = r.workflow_id`;
 
 function toWorkflow(row: WorkflowRow): WorkflowDef {
-  return { ...row, nodes: parseList(row.nodes) };
+  return { ...row, nodes: storedList(row.nodes) };
 }
 
 function toRun({ error, ...row }: RunRow): WorkflowRun {
-  return { ...row, nodeStates: parseList(row.nodeStates), ...(error !== null && { error }) };
+  return { ...row, nodeStates: storedList(row.nodeStates), ...(error !== null && { error }) };
 }
 
 export class WorkflowStore {
@@ -144,13 +145,3 @@ export class WorkflowStore {
 }
 
 export const workflowStore = new WorkflowStore(dbService);
-
-/** One damaged row must not take the whole list of presets or runs with it. */
-function parseList<Item>(json: string): Item[] {
-  try {
-    const parsed = JSON.parse(json);
-    return Array.isArray(parsed) ? parsed : [];
-  } catch {
-    return [];
-  }
-}

@@ -1,6 +1,7 @@
 // The file beside a trashed design that tells where it came from. Users can edit it, so it is never trusted.
 
-import { readFileSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
+import { readStoredFields } from "@main/lib/stored-json";
 import type { TrashKind } from "@shared/types";
 import { isSafeLibraryRelPath, splitLibraryPath } from "../paths";
 import { TRASH_ROOT } from "./buckets";
@@ -43,7 +44,7 @@ export function writeTrashMeta(trashPath: string, { kind, originalRelPath, image
 }
 
 export function readSidecar(trashPath: string): Sidecar {
-  const { version, originalRelPath, imageId } = readJsonObject(trashMetaPath(trashPath));
+  const { version, originalRelPath, imageId } = readStoredFields(trashMetaPath(trashPath));
   if (version !== VERSION) return { originalRelPath: null, imageId: null };
   const id = typeof imageId === "string" || typeof imageId === "number" ? Number(imageId) : 0;
   return {
@@ -54,12 +55,4 @@ export function readSidecar(trashPath: string): Sidecar {
 
 function isPlaceToReturnTo(relPath: unknown): relPath is string {
   return isSafeLibraryRelPath(relPath) && splitLibraryPath(relPath)[0] !== TRASH_ROOT;
-}
-
-function readJsonObject(path: string): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(readFileSync(path, "utf8")));
-  } catch {
-    return {};
-  }
 }
