@@ -4,15 +4,9 @@ import { AppError } from "@shared/errors";
 import type { ListImagesQuery, ScopeFacet } from "@shared/types";
 import { matchKeywords } from "./keyword-repo";
 import { linksTable } from "./label-link-repo";
-import { isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "./placed-images";
+import { type Clause, isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "./placed-images";
 
 export type ImageQuery = Omit<ListImagesQuery, "limit" | "offset">;
-
-/** A piece of SQL with the values of its named parameters. */
-export interface Clause {
-  sql: string;
-  params?: object;
-}
 
 const FACET_SCOPE_TYPES: readonly unknown[] = Object.keys(LEVEL_COLUMNS);
 

@@ -1,7 +1,7 @@
 // The gallery's search box: keywords separated by commas, any of which may occur in any searched column.
 
 import { dbService } from "@main/services/db";
-import type { Clause } from "./image-filter";
+import type { Clause } from "./placed-images";
 import { type Scope, scopeCondition } from "./placed-images";
 
 const SEARCHED_COLUMNS = ["name", "original_filename", "product_id", "title", "element_desc", "note"];

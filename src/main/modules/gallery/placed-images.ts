@@ -4,6 +4,12 @@ import type { ArchiveLevel, ListImagesQuery } from "@shared/types";
 
 export type Scope = Pick<ListImagesQuery, "storeId" | "categoryId" | "groupId">;
 
+/** A piece of SQL with the values of its named parameters. */
+export interface Clause {
+  sql: string;
+  params?: object;
+}
+
 export const LEVEL_COLUMNS: Record<ArchiveLevel, string> = {
   store: "store_id",
   category: "category_id",
