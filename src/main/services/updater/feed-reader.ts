@@ -30,8 +30,10 @@ async function parseFeed(text: string): Promise<UpdateInfo> {
   const { parseDocument } = await import("yaml");
   const document = parseDocument(text);
   const feed: unknown = document.errors.length === 0 && document.toJS();
-  // A hotel's or an office's network answers every address with its own login page.
-  if (!isRecord(feed)) throw new Error("更新服务器返回的版本信息无法识别");
+  // A hotel's or an office's network answers every address with its own login page, and one colon in it
+  // makes it a YAML record.
+  if (!isRecord(feed) || !("version" in feed || "files" in feed))
+    throw new Error("更新服务器返回的版本信息无法识别");
 
   const files: unknown[] = Array.isArray(feed.files) ? feed.files : [];
   return {

@@ -51,6 +51,7 @@ describe("a check that the user asks for", () => {
   it.each([
     ["the server fails", () => status(503)],
     ["a login page answers", () => new Response("<html>请先登录</html>")],
+    ["a page answers that YAML can read", () => new Response('<p style="color: red">请先登录</p>')],
     ["the link is not https", () => feed("0.9.0", "http://elsewhere.test/setup.exe")],
   ])("turns to the fallback feed when %s", async (_, primary) => {
     const { statePath } = await install(primary, () => feed("1.1.0", "setup.exe"));
