@@ -2,4 +2,4 @@ export { summaryOfBatch } from "./detection/summaries";
 export { InfringementTask } from "./detection/task";
 export { registerInfringementIpc } from "./ipc";
 export { discardUnpackedPackages } from "./packages/open";
-export { copyUnique } from "./result-export";
+export { copyChecked, copyUnique } from "./result-export";

@@ -55,7 +55,10 @@ export async function exportImages(
 }
 
 /** A past check can be opened weeks later, when its path may hold a design that nobody has checked. */
-async function copyChecked({ path, filename, sha256 }: ExportedImage, folder: string): Promise<void> {
+export async function copyChecked(
+  { path, filename, sha256 }: Omit<ExportedImage, "group">,
+  folder: string,
+): Promise<void> {
   if ((await hashService.sha256(path)) !== sha256) throw new Error(`图片在检测之后已被修改：${path}`);
   await copyUnique(path, folder, filename);
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync, statSync, truncateSync, writeFileSync } from "node:fs";
+import { copyFileSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { makeImage, makeImages, makeInkDesign, makePrint, noisePicture, pixelAt } from "@kit/images";
@@ -47,6 +47,7 @@ it("cuts out, upscales and compresses with the defaults of nodes that have no co
 
 it.each([
   node("dedupe"),
+  node("infringement"),
   node("convert", SQUARE),
   node("removebg"),
   node("import", { storeId: 1, categoryId: 1, groupId: 1 }),
@@ -55,6 +56,8 @@ it.each([
   openTestDb({ groups: [{ id: 1 }] });
   await useTinyModel();
   await useToolModel(removeBgService);
+  useRiskLibrary();
+  await addViolation(await makeImage(join(tempDir(), "侵权.png"), { seed: 2 }));
   await makeImage(join(source, "好.png"));
   writeFileSync(join(source, "坏.png"), "no picture");
   writeFileSync(join(source, "说明.txt"), "no image, and nobody misses it");
@@ -189,6 +192,15 @@ describe("the duplicate node", () => {
     expect(statSync(join(outputOf(done), "副本.png")).nlink).toBe(1);
   });
 
+  it("does not miss a duplicate that the seller has excluded and deleted meanwhile", async () => {
+    const waiting = await run(source, [node("dedupe")]);
+    rmSync(paths[0]!);
+
+    const done = await decide(waiting, "dedupe", { exclude: ["design-0001.png"] });
+
+    expect([done.status, listFiles(outputOf(done))]).toEqual(["done", ["design-0002.png"]]);
+  });
+
   it.each<[string, (other: string) => unknown]>([
     ["other designs of the same names", (other) => makeImages(other, 2, { seed: 7, width: 200 })],
     ["a part of its images", (other) => makeImages(other, 1)],
@@ -225,6 +237,19 @@ describe("the infringement node", () => {
     expect(error).toBe("未检测：风险库为空且未开启云端检测，已阻断工作流");
   });
 
+  it("hands on no design that took the place of a checked one during the review", async () => {
+    const banned = await makeImage(join(source, "侵权.png"), { seed: 2 });
+    await addViolation(banned);
+    const waiting = await run(source, [node("infringement")]);
+    copyFileSync(banned, join(source, "干净.png"));
+
+    const failed = await decide(waiting, "infringement");
+    expect(failed.error).toMatch(/^图片在检测之后已被修改：.*干净\.png$/);
+
+    const done = await decide(await retry(failed.id, "infringement"), "infringement");
+    expect(done.nodeStates[0]?.stats).toBe("可上架 0，不建议上架 2");
+  });
+
   it.each([
     [{}, true, "nike风.png"],
     [{ onHighRisk: "auto-remove" }, false, "nike风.png"],
@@ -234,14 +259,16 @@ describe("the infringement node", () => {
     await importPackage(makeRiskPackage([{ title: "品牌词", keywords: ["Nike"] }]));
     await makeImage(join(source, "nike风.png"), { seed: 3 });
     failToRead(await makeImage(join(source, "坏.png"), { seed: 4 }));
+    writeFileSync(join(source, "残缺.png"), "no picture");
 
     const checked = await run(source, [node("infringement", config)]);
     expect(checked.status).toBe(waits ? "waiting" : "done");
     const done = waits ? await decide(checked, "infringement") : checked;
 
-    const files = ["_rejected/不建议上架/侵权.png", "_rejected/检测失败/坏.png", placeOfHint, "干净.png"];
+    const rejected = ["不建议上架/侵权.png", "检测失败/坏.png", "未检测/残缺.png"];
+    const files = [...rejected.map((file) => `_rejected/${file}`), placeOfHint, "干净.png"];
     expect(listFiles(outputOf(done))).toEqual(files.sort());
-    expect(done.nodeStates[0]?.stats).toBe("可上架 1，建议抽查 1，不建议上架 1");
+    expect(done.nodeStates[0]?.stats).toBe("可上架 1，建议抽查 1，不建议上架 1，未检测 1");
   });
 });
 

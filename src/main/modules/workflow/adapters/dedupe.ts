@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import { OutputFolder } from "@main/modules/batch";
 import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
 import { collectKeptFiles } from "@shared/dedupe";
-import type { DedupeExportParams, DedupeResultV2, ScannedFile } from "@shared/types";
+import type { DedupeExportParams, DedupeFile, DedupeResultV2, ScannedFile } from "@shared/types";
 import { leaveBehind, type NodeAdapter, scanInput } from "./adapter";
 
 const NO_RESULT = "没有可导出的去重结果，请先运行去重";
@@ -24,9 +24,11 @@ export const dedupeAdapter: NodeAdapter = {
     const { exclude = [], scannedAt }: Partial<DedupeExportParams> = decision ?? {};
     const result = dedupeService.requireResult(scannedAt);
     const files = await scanInput(context);
-    if (result.scannedAt !== waitHandle?.resultId && !coversEnough(result, files)) throw new Error(NO_RESULT);
+    const isOwn = result.scannedAt === waitHandle?.resultId;
+    if (!isOwn && !coversEnough(result, files)) throw new Error(NO_RESULT);
 
-    const compared = await matchCandidates(result, files);
+    // The node's own result need not prove itself by files that the seller has excluded, and may have deleted.
+    const compared = await matchCandidates(collectKeptFiles(result, isOwn ? exclude : []), files);
     leaveBehind(context, result.failed);
     for (const { filename } of compared) leftBehind.delete(filename);
 
@@ -44,10 +46,10 @@ function coversEnough({ mode, total }: DedupeResultV2, inputs: ScannedFile[]): b
 }
 
 /** The node's own files that the result is about. One stranger, and it is the result of another batch. */
-async function matchCandidates(result: DedupeResultV2, inputs: ScannedFile[]): Promise<ScannedFile[]> {
+async function matchCandidates(candidates: DedupeFile[], inputs: ScannedFile[]): Promise<ScannedFile[]> {
   const inputsByName = new Map(inputs.map((input) => [input.filename, input]));
   const matched: ScannedFile[] = [];
-  for (const { file, path } of collectKeptFiles(result, [])) {
+  for (const { file, path } of candidates) {
     const input = inputsByName.get(file);
     const candidate = await stat(path).catch(() => null);
     if (!input || input.sizeBytes !== candidate?.size) throw new Error(NO_RESULT);

@@ -1,5 +1,5 @@
 import { basename, join } from "node:path";
-import { copyUnique, InfringementTask, summaryOfBatch } from "@main/modules/infringement";
+import { copyChecked, copyUnique, InfringementTask, summaryOfBatch } from "@main/modules/infringement";
 import { taskManager } from "@main/services/task";
 import { classifyExportGroup, EXPORT_GROUP_META } from "@shared/infringement-groups";
 import type {
@@ -64,10 +64,9 @@ async function writeOutputs(
   for (const item of summary.items) {
     const group = classifyExportGroup(item);
     counts[group]++;
-    await copyUnique(
-      item.path,
-      passing.includes(group) ? outputDir : join(rejectedDir, EXPORT_GROUP_META[group].dir),
-    );
+    if (group === "unchecked") leftBehind.set(item.filename, whyUnchecked(item));
+    if (passing.includes(group)) await copyChecked(item, outputDir);
+    else await copyUnique(item.path, join(rejectedDir, EXPORT_GROUP_META[group].dir));
   }
   for (const { path, error } of summary.failed) {
     leftBehind.set(basename(path), error);
@@ -78,4 +77,9 @@ async function writeOutputs(
   return GROUPS.filter((group) => group === "ready" || counts[group] > 0)
     .map((group) => `${EXPORT_GROUP_META[group].label} ${counts[group]}`)
     .join("，");
+}
+
+/** The check notes a failure as a signal, such as a file that cannot be decoded or a cloud that did not answer. */
+function whyUnchecked({ signals }: InfringementResultItem): string {
+  return signals.find(({ type }) => type === "meta")?.detail ?? EXPORT_GROUP_META.unchecked.label;
 }
