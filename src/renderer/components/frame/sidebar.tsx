@@ -73,10 +73,10 @@ function RunningTasks() {
     // In a low window the tasks give way to the navigation, down to a strip that scrolls.
     <section
       aria-label="任务进度"
-      className="flex max-h-[36vh] min-h-18 shrink-[1000] flex-col border-t pt-1"
+      className="flex max-h-[36vh] min-h-18 shrink-[1000] flex-col border-t pt-1 low:pt-0"
     >
       <h2 className="px-5 py-1 text-2xs font-medium text-gray-500">{count} 个任务运行中</h2>
-      <TaskProgressList className="p-2 pt-1" />
+      <TaskProgressList className="p-2 pt-1 low:pt-0 low:pb-1" />
     </section>
   );
 }
