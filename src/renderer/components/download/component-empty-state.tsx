@@ -1,9 +1,12 @@
+import { TopBar } from "@renderer/components/top-bar";
 import { Button, Spinner } from "@renderer/components/ui";
 import type { DownloadProgress } from "@shared/ipc";
 import type { ReactNode } from "react";
 import { DownloadProgressBar } from "./download-progress-bar";
 
 interface ComponentEmptyStateProps {
+  /** The tool's heading, which stays where it is once the tool works. */
+  pageTitle?: string;
   /** A short text such as an emoji, or a drawing. */
   icon: ReactNode;
   title: string;
@@ -18,6 +21,7 @@ interface ComponentEmptyStateProps {
 
 /** Stands in place of a tool's work area while the tool's local model is missing. */
 export function ComponentEmptyState({
+  pageTitle,
   icon,
   title,
   description,
@@ -29,7 +33,8 @@ export function ComponentEmptyState({
 }: ComponentEmptyStateProps) {
   const offer = sizeHint ? `下载本机组件（约 ${sizeHint}）` : "下载本机组件";
   return (
-    <div className="flex h-full w-full p-6">
+    <div className="flex h-full w-full flex-col">
+      {pageTitle && <TopBar left={pageTitle} />}
       <section className="card m-auto flex w-full max-w-md flex-col items-center rounded-xl px-8 pt-8 text-center shadow-control">
         <span
           aria-hidden
