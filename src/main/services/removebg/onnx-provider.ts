@@ -56,17 +56,17 @@ export class U2NetOnnxProvider {
 async function toInput({ data }: Raster, { inputSize, mean, std }: ModelConfig): Promise<OnnxTensor> {
   const area = inputSize ** 2;
   const planes = new Float32Array(3 * area);
-  for (const channel of [0, 1, 2] as const) {
-    const valueOfByte = Float32Array.from(
-      { length: 256 },
-      (_, byte) => (byte / 255 - mean[channel]) / std[channel],
-    );
-    await forEachStretch(area, (start, end) => {
+  const tables = ([0, 1, 2] as const).map((channel) =>
+    Float32Array.from({ length: 256 }, (_, byte) => (byte / 255 - mean[channel]) / std[channel]),
+  );
+  // One loop for all planes: three in a row would each fit into a time slice, and never yield.
+  await forEachStretch(area, (start, end) => {
+    for (const [channel, valueOfByte] of tables.entries()) {
       for (let index = start; index < end; index++) {
         planes[channel * area + index] = valueOfByte[data[index * 3 + channel] ?? 0] ?? 0;
       }
-    });
-  }
+    }
+  });
   return { data: planes, dims: [1, 3, inputSize, inputSize] };
 }
 
