@@ -37,15 +37,12 @@ export class PreviewSource {
 
 async function shrinkAnew(source: Buffer, maskPath: string, maxEdge: number): Promise<Shrunk | null> {
   const { autoOrient: full } = await sharp(source).metadata();
-  const fullMask = await readMaskCache(maskPath, full);
-  if (!fullMask) return null;
-
   const scale = Math.min(1, maxEdge / Math.max(full.width, full.height));
   const width = Math.max(1, Math.round(full.width * scale));
   const height = Math.max(1, Math.round(full.height * scale));
   const [picture, mask] = await Promise.all([
     toRaster(sharp(source).autoOrient().resize(width, height, { fit: "fill" })),
-    stretchRaster(fullMask, { width, height }),
+    readMaskCache(maskPath, full).then((fullMask) => fullMask && stretchRaster(fullMask, { width, height })),
   ]);
-  return { picture, mask, scale };
+  return mask && { picture, mask, scale };
 }
