@@ -8,8 +8,11 @@ import type { FileMeta } from "./metadata";
 import { dedupeService } from "./service";
 
 const EMBED_BATCH = 8;
-/** While the model takes one batch, the pictures of the next are decoded. */
-const BATCHES_AT_ONCE = 2;
+/**
+ * While the model takes one batch and another waits for its largest picture, a third keeps the cores busy.
+ * More would gain little, and a cancellation waits for all of them.
+ */
+const BATCHES_AT_ONCE = 3;
 
 export interface ScannedVec {
   meta: FileMeta;
