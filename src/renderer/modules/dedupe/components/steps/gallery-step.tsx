@@ -67,6 +67,9 @@ function GalleryExits({ wizard }: StepProps) {
 
   return (
     <Exits>
+      <Button title="使用相同店铺/品类重新比对" disabled={isBusy} onClick={runGallery}>
+        重新比对
+      </Button>
       {workflow ? (
         <DecisionButton wizard={wizard} />
       ) : (
@@ -74,9 +77,6 @@ function GalleryExits({ wizard }: StepProps) {
           下一步：导出 →
         </Button>
       )}
-      <Button title="使用相同店铺/品类重新比对" disabled={isBusy} onClick={runGallery}>
-        重新比对
-      </Button>
     </Exits>
   );
 }

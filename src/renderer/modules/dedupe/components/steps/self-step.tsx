@@ -27,8 +27,9 @@ export function SelfStep({ wizard }: StepProps) {
         )}
       </Review>
       <Exits>
+        {!workflow && <ExportAtOnceButton wizard={wizard} />}
         {workflow?.offersGallery !== false && <CarryButton wizard={wizard} />}
-        {workflow ? <DecisionButton wizard={wizard} /> : <ExportAtOnceButton wizard={wizard} />}
+        {workflow && <DecisionButton wizard={wizard} />}
       </Exits>
     </>
   );
