@@ -35,7 +35,7 @@ export function StartConfirmation({
       onCancel={onClose}
     >
       <p>请确认处理信息：</p>
-      <ul className="my-2 flex flex-col gap-1 rounded-md bg-sunken px-3 py-2 text-gray-200">
+      <ul className="my-2 flex flex-col gap-1 rounded-md bg-hover px-3 py-2 text-gray-200">
         <li>{`输出目录：${tool.outputDir}`}</li>
         <li>{`处理图片：${count} 张${countNote}`}</li>
         <li>{parameters}</li>

@@ -54,7 +54,7 @@ function Facts({ facts, note }: { facts: (string | false)[]; note: string }) {
   return (
     <>
       <p>请确认导出信息：</p>
-      <ul className="my-2 rounded-md bg-sunken px-3 py-2 text-gray-100">
+      <ul className="my-2 rounded-md bg-hover px-3 py-2 text-gray-100">
         {facts.map((fact) => fact && <li key={fact}>{fact}</li>)}
       </ul>
       <p className="text-xs text-gray-500">{note}</p>

@@ -56,7 +56,7 @@ function NameList({ title, label, names }: { title: string; label: string; names
           </Button>
         )}
       </header>
-      <p className="max-h-40 grow overflow-y-auto rounded-md bg-sunken px-3 py-2 text-xs whitespace-pre-line wrap-anywhere">
+      <p className="max-h-40 grow overflow-y-auto rounded-md bg-hover px-3 py-2 text-xs whitespace-pre-line wrap-anywhere">
         {text || "本批没有丢弃的图片。"}
       </p>
     </section>
