@@ -35,7 +35,7 @@ it("asks for the page under every condition, and counts labels under all but the
   };
   const paging = { sortBy: "size", sortOrder: "desc", limit: 60, offset: 120 };
   expect(api.sent("images:list").at(-1)).toEqual({ ...shared, ...paging, labelIds: [7, 8] });
-  expect(api.sent("labels:counts")).toEqual([shared]);
+  expect(api.sent("labels:counts").at(-1)).toEqual(shared);
 
   gallery().setNav({ categoryId: 2, groupId: 3 });
   expect(gallery()).toMatchObject({ search: "", facetScope: null, labelIds: [7, 8], pageNum: 1 });

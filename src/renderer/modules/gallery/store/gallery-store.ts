@@ -191,10 +191,8 @@ async function loadImages(): Promise<void> {
   useGalleryStore.setState({ loading: true });
 
   try {
-    const page = await fetchPage(query);
-    if (!isNewest()) return;
     // The page waits for the counts, so that the grid and the labels' numbers change together.
-    const labelCounts = (await fetchLabelCounts(query)) ?? query.labelCounts;
+    const [page, counts] = await Promise.all([fetchPage(query), fetchLabelCounts(query)]);
     if (!isNewest()) return;
 
     const lastPage = pageCount(page.total, query.pageSize);
@@ -202,7 +200,7 @@ async function loadImages(): Promise<void> {
       useGalleryStore.setState({ pageNum: lastPage });
       return await loadImages();
     }
-    useGalleryStore.setState({ page, labelCounts, loading: false });
+    useGalleryStore.setState({ page, labelCounts: counts ?? query.labelCounts, loading: false });
   } catch (error) {
     if (!isNewest()) return;
     useGalleryStore.setState({ loading: false });
