@@ -1,28 +1,35 @@
-// The gallery as the seller meets it: the built application, a real browser, 100,000 images with thumbnails.
-import { startApp } from "@kit/app";
+// The gallery as the seller meets it: the built application in its own window, 100,000 images with thumbnails.
+import { join } from "node:path";
 import { built } from "@kit/built";
-import { openPage } from "@kit/page";
+import { startRealWindow } from "@kit/real-window";
 import type { Locator } from "playwright-core";
 import { prepareBigGallery } from "./big-gallery";
 import { formatMs, heading, report } from "./tools";
 
 const SEARCH_DELAY_MS = 300;
+/** No hand is quicker. Without the pause, what is left of one step's work would count for the next. */
+const BETWEEN_ACTIONS_MS = 500;
 
 const userData = await prepareBigGallery();
-await Promise.all([built("main"), built("pages")]);
+const [buildDir] = await Promise.all([built("main"), built("pages")]);
+const command: [string, string] = [process.execPath, join(buildDir, "main", "index.js")];
+
+// The browser makes its profile once in the life of an installation; the start bench has that figure.
+const firstStart = await startRealWindow(command, userData);
+await firstStart.page.close();
+await firstStart.exited;
 
 heading("Gallery page: from the start of the process, at 1920 × 1080");
 const started = performance.now();
 const sinceStart = (what: string, aim?: string) => report(what, formatMs(performance.now() - started), aim);
-const app = await startApp({ userData });
-sinceStart("the main process is ready");
-const page = await openPage(app, { hash: "#/gallery", size: { width: 1920, height: 1080 } });
+const { page } = await startRealWindow(command, userData);
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
-await button("店铺A").waitFor();
-sinceStart("the browser shows the stores");
-for (const name of ["店铺A", "品类T"]) await button(name).dispatchEvent("click");
-await timeChange(button("分组DOG"));
-sinceStart("three clicks later, a group's pictures", "aim: under 2000 ms");
+await page.setViewportSize({ width: 1920, height: 1080 });
+sinceStart("the window shows its first screen");
+const untilShown = await makePictureWait();
+await clickAsTheyAppear(["归档图库", "店铺A", "品类T", "分组DOG"]);
+await untilShown.evaluate((wait) => wait());
+sinceStart("four clicks later, a group's pictures", "aim: under 2000 ms");
 
 heading("Gallery page: in a group of 2,500, until the new pictures are on the screen");
 await reportChange("the next page", button("下一页"));
@@ -34,6 +41,31 @@ await reportFilters();
 heading("Gallery page: among all 100,000");
 await button("全部店铺").click();
 await reportFilters();
+
+/** A function inside the page that waits until the query has ended and every picture in view has loaded. */
+function makePictureWait() {
+  return page.evaluateHandle(() => async () => {
+    const isShown = () => {
+      const pictures = [...document.querySelectorAll<HTMLImageElement>("[aria-busy=false] img")];
+      const inView = pictures.filter((picture) => picture.getBoundingClientRect().top < innerHeight);
+      return inView.length > 0 && inView.every((picture) => picture.naturalWidth > 0);
+    };
+    do await new Promise(requestAnimationFrame);
+    while (!isShown());
+  });
+}
+
+/** Inside the page: the driver would look for each button at ever longer intervals. */
+function clickAsTheyAppear(names: string[]): Promise<void> {
+  return page.evaluate(async (names) => {
+    for (const name of names) {
+      const find = () =>
+        [...document.querySelectorAll("button")].find((one) => (one.ariaLabel ?? one.textContent) === name);
+      while (!find()) await new Promise(requestAnimationFrame);
+      find()!.click();
+    }
+  }, names);
+}
 
 async function reportFilters(): Promise<void> {
   await reportChange("only images without labels", button("未打标"));
@@ -49,29 +81,23 @@ async function reportChange(what: string, control: Locator, value?: string): Pro
   report(what, formatMs(await timeChange(control, value)), "aim: under 200 ms");
 }
 
-/**
- * Clicks the control or gives it `value`, and waits until the query has ended and every picture in view has
- * loaded. It all happens inside the page, so that the driver's own delays are not counted.
- */
-function timeChange(control: Locator, value?: string): Promise<number> {
-  return control.evaluate(async (element: HTMLElement, value) => {
-    const start = performance.now();
-    if (value === undefined) element.click();
-    else {
-      // React does not notice a value that is set through the element's own property.
-      Reflect.set(Object.getPrototypeOf(element), "value", value, element);
-      element.dispatchEvent(new Event("change", { bubbles: true }));
-    }
-
-    const isShown = () => {
-      const pictures = [...document.querySelectorAll<HTMLImageElement>("[aria-busy=false] img")];
-      const inView = pictures.filter((picture) => picture.getBoundingClientRect().top < innerHeight);
-      return inView.length > 0 && inView.every((picture) => picture.naturalWidth > 0);
-    };
-    do await new Promise(requestAnimationFrame);
-    while (!isShown());
-    return performance.now() - start;
-  }, value);
+/** Clicks the control or gives it `value`. Timed inside the page, without the driver's own delays. */
+async function timeChange(control: Locator, value?: string): Promise<number> {
+  await page.waitForTimeout(BETWEEN_ACTIONS_MS);
+  return control.evaluate(
+    async (element: HTMLElement, { value, untilShown }) => {
+      const start = performance.now();
+      if (value === undefined) element.click();
+      else {
+        // React does not notice a value that is set through the element's own property.
+        Reflect.set(Object.getPrototypeOf(element), "value", value, element);
+        element.dispatchEvent(new Event("change", { bubbles: true }));
+      }
+      await untilShown();
+      return performance.now() - start;
+    },
+    { value, untilShown },
+  );
 }
 
 async function reportScrolling(): Promise<void> {
