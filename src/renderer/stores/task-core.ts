@@ -2,8 +2,12 @@
 
 import type { BatchSummary, TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
 
-/** The type is any text: an event may carry none, and a host may run kinds that this version lacks. */
-export type TrackedTask = Omit<TaskInfo, "type"> & { type: string };
+export interface TrackedTask extends Omit<TaskInfo, "type"> {
+  /** Any text: an event may carry none, and a host may run kinds that this version lacks. */
+  type: string;
+  /** This window has asked it to stop. It runs on to its next checkpoint, which can be seconds away. */
+  isCancelling?: boolean;
+}
 
 export interface TaskMaps {
   tasks: Record<string, TrackedTask>;

@@ -24,7 +24,7 @@ interface TaskState extends TaskMaps {
   /** Called once; never fails. */
   init(): Promise<void>;
   refreshSnapshot(): Promise<void>;
-  /** The record changes only when the task's end arrives. */
+  /** The task stays running, marked as cancelling, until its end arrives. */
   cancel(taskId: string): Promise<void>;
 }
 
@@ -53,7 +53,13 @@ export const useTaskStore = create<TaskState>((_set, get) => ({
   },
   async cancel(taskId) {
     const send = localTaskIds.has(taskId) ? invokeLocal : invoke;
-    await send("tasks:cancel", { taskId });
+    markCancelling(taskId, true);
+    try {
+      await send("tasks:cancel", { taskId });
+    } catch (error) {
+      markCancelling(taskId, false);
+      throw error;
+    }
   },
 }));
 
@@ -74,6 +80,11 @@ function subscribeToTaskEvents(): void {
 
 export function putTask(task: TrackedTask): void {
   useTaskStore.setState(({ tasks }) => ({ tasks: { ...tasks, [task.taskId]: task } }));
+}
+
+function markCancelling(taskId: string, isCancelling: boolean): void {
+  const held = useTaskStore.getState().tasks[taskId];
+  if (held) putTask({ ...held, isCancelling });
 }
 
 function handleTerminal(event: Omit<TerminalEvent, "now">): void {

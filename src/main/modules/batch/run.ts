@@ -36,6 +36,7 @@ export async function forEachInput(
   work: (input: BatchInput) => Promise<void>,
 ): Promise<FileFailure[]> {
   const failed: FileFailure[] = [];
+  ctx.progress(0, paths.length, `${action} ${fileNameOf(paths[0] ?? "")}`);
   await runWorkerPool(workers, paths, async (path, index) => {
     ctx.throwIfCancelled();
     const filename = fileNameOf(path);

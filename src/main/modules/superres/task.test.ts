@@ -25,16 +25,16 @@ it("keeps namesakes apart, goes on after a failure, and reports every tile", asy
     join(dir, "gone.png"),
     await makeImage(join(dir, "cat.jpg"), { width: 10 }),
   ];
-  const progress: number[] = [];
+  const progress: string[] = [];
 
   const summary = await runTask(task({ paths, outputDir }), {
-    onProgress: ({ done }) => progress.push(done),
+    onProgress: ({ done, total }) => total > 0 && progress.push(`${done}/${total}`),
   });
 
   expect(summary).toMatchObject({ total: 3, succeeded: 2, downscaled: 0, failed: [{ file: "gone.png" }] });
   expect(listFiles(outputDir)).toEqual(["cat_x2.png", "cat_x2_2.png"]);
   expect(await sharp(join(outputDir, "cat_x2.png")).metadata()).toMatchObject({ width: 600, height: 20 });
-  expect([...new Set(progress)]).toEqual([0, 0.5, 1, 2, 3]);
+  expect([...new Set(progress)]).toEqual(["0/3", "0.5/3", "1/3", "2/3", "3/3"]);
 });
 
 it("writes a JPEG on white beside a source of the same name", async () => {

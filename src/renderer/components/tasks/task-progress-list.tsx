@@ -1,4 +1,5 @@
 import { ProgressBar } from "@renderer/components/ui";
+import { attempt } from "@renderer/lib/requests/attempt";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { percentDone, type TrackedTask, taskTypeLabel } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -15,7 +16,7 @@ export function TaskProgressList({ className }: { className?: string }) {
     <ul className={clsx("flex flex-col gap-1.5 overflow-y-auto", className)}>
       {newestFirst.map((task) => (
         <li key={task.taskId}>
-          <TaskProgressItem task={task} onCancel={() => cancel(task.taskId)} />
+          <TaskProgressItem task={task} onCancel={() => attempt(() => cancel(task.taskId))} />
         </li>
       ))}
     </ul>
@@ -30,7 +31,7 @@ const STATUS_LOOKS = {
 };
 
 export function TaskProgressItem({ task, onCancel }: { task: TrackedTask; onCancel: () => void }) {
-  const { type, status, progress, error } = task;
+  const { type, status, progress, error, isCancelling } = task;
   const { text, color } = STATUS_LOOKS[status];
   const isRunning = status === "running";
   const percent = isRunning ? percentDone([task]) : null;
@@ -54,10 +55,11 @@ export function TaskProgressItem({ task, onCancel }: { task: TrackedTask; onCanc
           <ProgressBar percent={percent ?? 0} label={taskTypeLabel(type)} className="flex-1" />
           <button
             type="button"
-            className="-m-1 rounded p-1 text-gray-400 hover:text-danger"
+            className="-m-1 rounded p-1 text-gray-400 enabled:hover:text-danger"
+            disabled={isCancelling}
             onClick={onCancel}
           >
-            取消
+            {isCancelling ? "正在取消…" : "取消"}
           </button>
         </div>
       )}

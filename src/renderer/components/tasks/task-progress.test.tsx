@@ -33,6 +33,7 @@ it("sums the running tasks, and lists all tasks for the keyboard until Escape", 
   const cancel = screen.getAllByText("取消")[1]!;
   act(() => cancel.focus());
   fireEvent.click(cancel);
+  expect(cancel.textContent).toBe("正在取消…");
   fireEvent.keyDown(cancel, { key: "Escape" });
 
   expect(api.sent("tasks:cancel")).toEqual([{ taskId: "a" }]);

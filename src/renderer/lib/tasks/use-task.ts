@@ -69,3 +69,7 @@ export function useTaskProgress(taskId: string | null): TaskProgress | undefined
     return task?.status === "running" ? task.progress : undefined;
   });
 }
+
+export function useIsCancelling(taskId: string | null): boolean {
+  return useTaskStore(({ tasks }) => tasks[taskId ?? ""]?.isCancelling ?? false);
+}

@@ -1,4 +1,5 @@
 import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
+import { holdReplies } from "@kit/held-replies";
 import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { RemoveBgSummary } from "@shared/types";
@@ -86,6 +87,17 @@ it("sends PNG for a transparent background, and takes in nothing while the batch
     },
   ]);
   expect(toastsShown().at(-1)).toBe("error: 去背景任务进行中，暂不能更改图片来源");
+});
+
+it("shows a cancellation at once, and offers it again if the request fails", async () => {
+  const cancellations = holdReplies();
+  await startBatch({ "tasks:cancel": cancellations.handler });
+
+  fireEvent.click(screen.getByText("取消"));
+  expect(screen.getByText<HTMLButtonElement>("正在取消…").disabled).toBe(true);
+
+  await cancellations.answer(0, new Error("连接中断"));
+  expect(screen.getByText<HTMLButtonElement>("取消").disabled).toBe(false);
 });
 
 it("asks for no preview while hidden, and then only for the cards in view", async () => {

@@ -2,7 +2,7 @@ import { DownloadProgressBar, type RunningDownload, useDownloadStore } from "@re
 import { Badge, Button, ConfirmDialog, Notice, ProgressBar } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
-import { type TaskHandle, useTask, useTaskProgress } from "@renderer/lib/tasks/use-task";
+import { type TaskHandle, useIsCancelling, useTask, useTaskProgress } from "@renderer/lib/tasks/use-task";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { DEFAULT_EMBEDDING_MODEL_ID } from "@shared/constants";
 import type { EmbeddingModelStatus as Tier } from "@shared/types";
@@ -134,11 +134,12 @@ function localModelBusyLabel(download: RunningDownload | undefined, tier: Tier):
 
 function RebuildProgress({ task }: { task: TaskHandle }) {
   const progress = useTaskProgress(task.taskId);
+  const isCancelling = useIsCancelling(task.taskId);
   if (!progress) return null;
   const { done, total, message } = progress;
   const cancel = (
-    <Button size="sm" onClick={task.cancel}>
-      取消重建
+    <Button size="sm" disabled={isCancelling} onClick={task.cancel}>
+      {isCancelling ? "正在取消…" : "取消重建"}
     </Button>
   );
   return (
