@@ -28,6 +28,7 @@ import { applyServerModeSettings, stopServer } from "./server-host";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { logInfo, logWarn } from "./services/logger";
+import { purgeUnfinishedDownloads } from "./services/model-download";
 import { stopModelThreads } from "./services/onnx";
 import { removeBgService } from "./services/removebg";
 import { segmentService } from "./services/segment";
@@ -76,6 +77,7 @@ const START_UP: Step[] = [
   settleSwapAtStart,
   migrateCovers,
   purgeRemoveBgLeftovers,
+  purgeUnfinishedDownloads,
   loadModels,
   registerChannels,
   markInterruptedTasks,

@@ -1,8 +1,10 @@
+import { join } from "node:path";
 import { startApp } from "@kit/app";
 import { faultyDisk } from "@kit/faulty-disk";
 import { makeImages } from "@kit/images";
 import { makeLibrary } from "@kit/library";
 import { tempDir } from "@kit/temp";
+import { listFiles, writeTree } from "@kit/tree";
 import { expect, it } from "vitest";
 
 /** An application with one import held at its second picture until `resume`, and a second one queued. */
@@ -37,6 +39,20 @@ it("marks the executing and the queued task as interrupted after a crash", async
   const interrupted = { status: "failed", errorCode: "E_TASK_INTERRUPTED" };
   expect(await app.request("tasks:history", {})).toMatchObject([interrupted, interrupted]);
   expect(await app.request("tasks:startup-interrupted")).toHaveLength(2);
+});
+
+it("sweeps the downloads that a quit left unfinished, and no model", async () => {
+  const userData = writeTree(tempDir(), {
+    "models/vision.onnx.tmp": "",
+    "removebg/u2net-onnx.onnx.tmp": "",
+    "removebg/mine.onnx": "",
+  });
+
+  await startApp({ userData });
+
+  expect(["models", "removebg"].flatMap((folder) => listFiles(join(userData, folder)))).toEqual([
+    "mine.onnx",
+  ]);
 });
 
 it("ends its tasks in order when it quits, so that none counts as interrupted", async () => {

@@ -1,6 +1,7 @@
 /** Where the files of the local tiers lie, and which of them are there. */
 import { statSync } from "node:fs";
 import { join } from "node:path";
+import { modelFolder } from "@main/services/model-download";
 import { EMBEDDING_MODELS, type EmbeddingModelFileSpec, type EmbeddingModelSpec } from "@shared/constants";
 import type { AppSettings, EmbeddingModelStatus } from "@shared/types";
 import { shell } from "@shell/index";
@@ -14,7 +15,7 @@ export interface TokenizerFiles {
 }
 
 export function modelsDir(): string {
-  return join(shell.info.userDataDir, "models");
+  return modelFolder("models");
 }
 
 export function listTiers(settings: AppSettings): EmbeddingModelStatus[] {

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { logInfo, logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { verifyChecksum } from "./checksum";
+import { UNFINISHED_SUFFIX } from "./folders";
 import { assertWithinSizeLimit, modelError, resolveDownloadUrl } from "./rules";
 
 /** The total is 0 when the server announces no length. */
@@ -37,7 +38,7 @@ export async function downloadModelFile(options: DownloadModelFileOptions): Prom
   }
 
   destinationsInProgress.add(destPath);
-  const tempPath = `${destPath}.tmp`;
+  const tempPath = destPath + UNFINISHED_SUFFIX;
   try {
     await mkdir(dirname(destPath), { recursive: true });
     await rm(tempPath, { force: true });
@@ -51,7 +52,7 @@ export async function downloadModelFile(options: DownloadModelFileOptions): Prom
     logInfo("MAIN", `[model-source] 模型下载完成: ${destPath} (${sizeBytes} 字节)`);
     return { sizeBytes };
   } catch (error) {
-    // A file that is held cannot be deleted either; the next download clears it.
+    // A file that is held cannot be deleted either; the next download or start clears it.
     await rm(tempPath, { force: true }).catch(() => {});
     throw error;
   } finally {

@@ -1,19 +1,18 @@
 import { join } from "node:path";
-import { firstRegularFile } from "@main/lib/files";
 import { logInfo, logWarn } from "@main/services/logger";
+import { findChosenModel, modelFolder } from "@main/services/model-download";
 import type { LoadOutcome } from "@main/services/onnx";
 import { settingsService } from "@main/services/settings";
 import { REMOVEBG_BUILTIN_MODELS, type RemoveBgModelSpec } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { RemoveBgCapability } from "@shared/types";
-import { shell } from "@shell/index";
 import { U2NetOnnxProvider } from "./onnx-provider";
 
 /** The model that the settings name, else the default one if it was downloaded, or why there is none. */
 export async function loadSelectedModel(): Promise<LoadOutcome<U2NetOnnxProvider, RemoveBgCapability>> {
   try {
     const { removebgModelPath } = settingsService.getAll();
-    const path = await firstRegularFile([removebgModelPath, builtinModelPath(REMOVEBG_BUILTIN_MODELS[0])]);
+    const path = await findChosenModel(removebgModelPath, builtinModelPath(REMOVEBG_BUILTIN_MODELS[0]));
     if (!path) return { capability: unavailable("未配置去背景模型（请下载内置模型或选择本地 .onnx 文件）") };
 
     const provider = new U2NetOnnxProvider(
@@ -35,5 +34,5 @@ export function unavailable(reason: string): RemoveBgCapability {
 }
 
 export function builtinModelPath({ id }: RemoveBgModelSpec): string {
-  return join(shell.info.userDataDir, "removebg", `${id}.onnx`);
+  return join(modelFolder("removebg"), `${id}.onnx`);
 }

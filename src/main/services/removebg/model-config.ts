@@ -42,7 +42,10 @@ const RMBG14_DEFAULT: ModelConfig = {
   ],
 };
 
-/** A file of the user's own has no definition, and tells its family only by its path. */
+/**
+ * A file of the user's own has no definition, and tells its family only by its path. One that tells none is
+ * taken for RMBG, which is published as "model.onnx".
+ */
 export function resolveModelConfig(modelPath: string, definition?: RemoveBgModelDef): ModelConfig {
   const family = familyOf(`${definition?.id ?? ""}${modelPath}`, definition);
   return { ...family, inputSize: definition?.inputSize ?? family.inputSize };
@@ -51,5 +54,5 @@ export function resolveModelConfig(modelPath: string, definition?: RemoveBgModel
 function familyOf(name: string, definition?: RemoveBgModelDef): ModelConfig {
   if (definition?.protocol === "rmbg14" || /rmbg/i.test(name)) return RMBG14_DEFAULT;
   if (definition?.protocol === "u2net" || /u2net|u-2-net/i.test(name)) return U2NET_DEFAULT;
-  return definition && definition.inputSize >= 800 ? RMBG14_DEFAULT : U2NET_DEFAULT;
+  return definition && definition.inputSize < 800 ? U2NET_DEFAULT : RMBG14_DEFAULT;
 }

@@ -6,10 +6,11 @@ import { makePrint, pixelAt } from "@kit/images";
 import { waiveDigest } from "@kit/models";
 import { model, node, value } from "@kit/onnx";
 import { tempDir } from "@kit/temp";
-import { whiteRemover } from "@kit/tool-models";
+import { installToolModels, whiteRemover } from "@kit/tool-models";
 import { settingsService } from "@main/services/settings";
 import { REMOVEBG_BUILTIN_MODELS } from "@shared/constants";
 import type { RemoveBgTune } from "@shared/types";
+import { shell } from "@shell/index";
 import sharp from "sharp";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { RemoveBgService, writeMaskCache } from "./index";
@@ -51,7 +52,7 @@ async function stripeMask(): Promise<string> {
 it.each([
   ["RMBG-1.4.onnx", "rmbg14"],
   ["my-u2net.onnx", "u2net"],
-  ["unnamed.onnx", "u2net"],
+  ["model.onnx", "rmbg14"],
 ] as const)("runs the hand-picked file %s as %s, on the upright picture", async (name, protocol) => {
   await useModel(name, whiteRemover(protocol));
   const photo = await sharp(await print())
@@ -77,11 +78,19 @@ it("says why it has no model, or no use for a model's output", async () => {
   const outputs = ["d1", "d0"];
   const nodes = outputs.map((name) => node("Identity", ["input"], [name]));
   await useModel(
-    "m.onnx",
+    "u2net.onnx",
     model({ inputs: [value("input", picture)], outputs: outputs.map((name) => value(name, picture)), nodes }),
   );
 
   await expect(service.processBuffer(await print(), TUNE)).rejects.toThrow(/d0 形状不符.*\[1,3,320,320\]/);
+});
+
+it("finds the chosen model again after a move to another computer", async () => {
+  await installToolModels(shell.info.userDataDir);
+  writeFileSync(join(shell.info.userDataDir, "removebg", "u2net-onnx.onnx"), whiteRemover("u2net"));
+  settingsService.update({ removebgModelPath: "C:\\Users\\旧用户\\Gravomi\\removebg\\u2net-onnx.onnx" });
+
+  expect((await service.reload()).modelId).toBe("local-onnx:u2net-onnx.onnx");
 });
 
 it("installs a download and switches to it", async () => {

@@ -4,13 +4,12 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { firstRegularFile } from "@main/lib/files";
 import { logInfo, logWarn } from "@main/services/logger";
-import { downloadModelFile, tryOutModel } from "@main/services/model-download";
+import { downloadModelFile, modelFolder, tryOutModel } from "@main/services/model-download";
 import type { LoadOutcome } from "@main/services/onnx";
 import { SEGMENT_BUILTIN_MODELS, SEGMENT_MODEL_MAX_BYTES } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { DownloadedModel } from "@shared/ipc";
 import type { SegmentCapability } from "@shared/types";
-import { shell } from "@shell/index";
 import { Picker } from "./picker";
 import { SamOnnxProvider } from "./sam-provider";
 
@@ -60,7 +59,7 @@ export async function downloadPair(onProgress?: PairProgress): Promise<Downloade
     await Promise.allSettled(HALVES.map((half) => rm(pathOf(half), { force: true })));
     throw error;
   }
-  return { path: segmentDir(), sizeBytes };
+  return { path: modelFolder("segment"), sizeBytes };
 }
 
 function newProvider(): SamOnnxProvider {
@@ -68,9 +67,5 @@ function newProvider(): SamOnnxProvider {
 }
 
 function pathOf(half: Half): string {
-  return join(segmentDir(), SEGMENT_BUILTIN_MODELS[half].file);
-}
-
-function segmentDir(): string {
-  return join(shell.info.userDataDir, "segment");
+  return join(modelFolder("segment"), SEGMENT_BUILTIN_MODELS[half].file);
 }

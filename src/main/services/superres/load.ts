@@ -1,13 +1,12 @@
 import { join } from "node:path";
-import { firstRegularFile } from "@main/lib/files";
 import { logInfo, logWarn } from "@main/services/logger";
+import { findChosenModel, modelFolder } from "@main/services/model-download";
 import type { LoadOutcome } from "@main/services/onnx";
 import { settingsService } from "@main/services/settings";
 import { SUPERRES_BUILTIN_MODELS, type SuperResModelSpec } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import { fileNameOf } from "@shared/filename";
 import type { AppSettings, SuperResCapability, SuperResCloudProvider, SuperResScale } from "@shared/types";
-import { shell } from "@shell/index";
 import { CloudSuperResProvider } from "./cloud/cloud-provider";
 import { RealEsrganOnnxProvider } from "./local/onnx-provider";
 import type { SuperResProvider } from "./provider";
@@ -40,7 +39,7 @@ export function unavailable(reason: string): SuperResCapability {
 }
 
 export function builtinModelPath({ id }: SuperResModelSpec): string {
-  return join(shell.info.userDataDir, "superres", `${id}.onnx`);
+  return join(modelFolder("superres"), `${id}.onnx`);
 }
 
 /** A file of the user's own tells its factor only by its name, or that of its folder. */
@@ -53,7 +52,7 @@ export function detectNativeScale(modelPath: string): SuperResScale {
 }
 
 async function loadLocal({ superresModelPath, superresDevice }: AppSettings): Promise<Outcome> {
-  const path = await firstRegularFile([superresModelPath, builtinModelPath(SUPERRES_BUILTIN_MODELS[0])]);
+  const path = await findChosenModel(superresModelPath, builtinModelPath(SUPERRES_BUILTIN_MODELS[0]));
   if (!path) return { capability: unavailable("未配置超分模型（请下载内置模型或选择本地 .onnx 文件）") };
 
   const nativeScale = detectNativeScale(path);

@@ -63,6 +63,14 @@ describe("loading", () => {
     });
   });
 
+  it("finds the chosen model again after a move to another computer", async () => {
+    await installToolModels(shell.info.userDataDir);
+    writeFileSync(join(shell.info.userDataDir, "superres", "anime.onnx"), upscaler());
+    settingsService.update({ superresModelPath: "/Users/before/Gravomi/superres/anime.onnx" });
+
+    expect((await service.reload()).modelId).toBe("local-onnx:anime.onnx");
+  });
+
   it.each([
     ["/m/RealESRGAN_x2plus.onnx", 2],
     ["/m/x3/model.onnx", 3],
