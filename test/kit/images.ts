@@ -118,3 +118,11 @@ export function seededRandom(seed: number): () => number {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   };
 }
+
+/** The dots per inch in a PNG's pHYs chunks or a JPEG's JFIF segments, found without libvips. */
+export function densitiesIn(picture: Buffer): number[] {
+  const found = [...picture.toString("latin1").matchAll(/pHYs|JFIF\0/g)];
+  return found.map(({ 0: name, index }) =>
+    name === "pHYs" ? Math.round(picture.readUInt32BE(index + 4) * 0.0254) : picture.readUInt16BE(index + 8),
+  );
+}

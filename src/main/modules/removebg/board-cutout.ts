@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { withDensityOf } from "@main/lib/density";
 import { writeFileAtomically } from "@main/lib/files";
 import { sharp, uprightWithin } from "@main/lib/sharp";
 import { withoutExtension } from "@main/modules/batch";
@@ -47,7 +48,7 @@ async function writeCutout(source: string, pathStem: string) {
   const { bytes } = await removeBgService.processBuffer(await onWhite.toBuffer(), BOARD_TUNE);
 
   const [srcPath, proxyPath] = [`${pathStem}-cutout.png`, `${pathStem}-proxy.png`];
-  await writeFileAtomically(srcPath, bytes);
+  await writeFileAtomically(srcPath, await withDensityOf(source, bytes));
   // The size of the board's own proxies, so that its transform stays valid.
   const proxy = await uprightWithin(srcPath, PROXY.maxEdge).png().toBuffer({ resolveWithObject: true });
   await writeFileAtomically(proxyPath, proxy.data);

@@ -1,3 +1,4 @@
+import { withDensityOf } from "@main/lib/density";
 import { openOwnPicture } from "@main/lib/raster";
 import {
   type BatchInput,
@@ -62,6 +63,7 @@ export class SuperResTask implements Task<SuperResSummary> {
   }
 }
 
-function onWhite(png: Buffer, quality: number): Promise<Buffer> {
-  return openOwnPicture(png).flatten({ background: "#ffffff" }).jpeg({ quality }).toBuffer();
+async function onWhite(png: Buffer, quality: number): Promise<Buffer> {
+  const jpeg = openOwnPicture(png).flatten({ background: "#ffffff" }).jpeg({ quality });
+  return withDensityOf(png, await jpeg.toBuffer());
 }

@@ -1,5 +1,6 @@
 // Brings one encoded image under a size in bytes. Nothing here reads or writes a file.
 
+import { withDensityOf } from "@main/lib/density";
 import { openOwnPicture } from "@main/lib/raster";
 import { throwIfCancelled } from "@main/services/task";
 import { inMiB } from "@shared/bytes";
@@ -38,7 +39,7 @@ export async function compressToJpgThreshold(
   let edge = fullEdge;
   for (const [step, quality] of JPG_QUALITY_STOPS.entries()) {
     throwIfCancelled(isCancelled);
-    const buf = await encodeJpg(input, quality, edge < fullEdge ? edge : null);
+    const buf = await withDensityOf(input, await encodeJpg(input, quality, edge < fullEdge ? edge : null));
     if (buf.length <= thresholdBytes) return { buf, originalBytes, compressed: true };
     const factor = step === 0 ? estimatedShrink(buf.length, thresholdBytes) : 0.85;
     if (edge > MIN_EDGE) edge = Math.max(MIN_EDGE, Math.floor(edge * factor));
@@ -59,7 +60,8 @@ export async function compressPngBestEffort(
 
   for (const quality of PNG_QUALITY_STOPS) {
     throwIfCancelled(isCancelled);
-    const buf = await openOwnPicture(input).png({ palette: true, quality, compressionLevel: 9 }).toBuffer();
+    const palette = openOwnPicture(input).png({ palette: true, quality, compressionLevel: 9 });
+    const buf = await withDensityOf(input, await palette.toBuffer());
     if (buf.length <= thresholdBytes) return { buf, originalBytes, compressed: true };
   }
   throw new CompressUnachievableError(

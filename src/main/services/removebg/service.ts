@@ -1,3 +1,4 @@
+import { withDensityOf } from "@main/lib/density";
 import { type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
 import { logInfo } from "@main/services/logger";
@@ -48,7 +49,7 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
       onCacheMiss?.(mask);
     }
     return {
-      bytes: await this.encode({ picture, mask }, tune),
+      bytes: await this.encode(source, { picture, mask }, tune),
       width: picture.width,
       height: picture.height,
     };
@@ -58,7 +59,7 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
     const picture = await decodeUpright(source);
     const mask = await readMaskCache(maskCachePath, picture);
     if (!mask) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
-    return this.encode({ picture, mask }, tune);
+    return this.encode(source, { picture, mask }, tune);
   }
 
   /** A data URL. The feather shrinks with the picture, so that the preview looks like the result. */
@@ -105,8 +106,9 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
     return { path, sizeBytes };
   }
 
-  private async encode(masked: Masked, tune: RemoveBgTune): Promise<Buffer> {
-    return (await compose(masked, tune, this.maskLog)).toBuffer();
+  private async encode(source: Buffer, masked: Masked, tune: RemoveBgTune): Promise<Buffer> {
+    const cutout = await compose(masked, tune, this.maskLog);
+    return withDensityOf(source, await cutout.toBuffer());
   }
 }
 

@@ -1,3 +1,4 @@
+import { withDensityOf } from "@main/lib/density";
 import { logInfo } from "@main/services/logger";
 import { type DownloadProgress, downloadModelFile, tryOutModel } from "@main/services/model-download";
 import { ModelHolder } from "@main/services/onnx";
@@ -35,10 +36,8 @@ export class SuperResService extends ModelHolder<SuperResProvider, SuperResCapab
           throw new Error(`当前模型不支持 ${scale}×（支持：${provider.scales.join("/")}）`);
         }
         const input = await prepareInput(buf, provider);
-        return {
-          ...input,
-          buf: await provider.process(input.buf, scale, mode, onTileProgress, shouldCancel),
-        };
+        const upscaled = await provider.process(input.buf, scale, mode, onTileProgress, shouldCancel);
+        return { ...input, buf: await withDensityOf(buf, upscaled) };
       },
       ({ reason }) => reason || "超分模型不可用",
     );

@@ -1,5 +1,6 @@
 // A finished picture's way into its file. Enlarged or compressed, it stays in the format that its name says.
 
+import { withDensityOf } from "@main/lib/density";
 import { openOwnPicture } from "@main/lib/raster";
 import { compressPngBestEffort, compressToJpgThreshold } from "@main/services/compress";
 import { superResService } from "@main/services/superres";
@@ -16,13 +17,15 @@ export interface Encoding {
   background?: string;
 }
 
-export function encodePicture(
+export async function encodePicture(
   picture: Sharp,
+  source: string | Buffer,
   { format, jpgQuality, background = WHITE }: Encoding,
 ): Promise<Buffer> {
-  if (format === "png") return picture.ensureAlpha().png().toBuffer();
   const quality = Math.min(100, Math.max(1, Math.round(jpgQuality)));
-  return picture.flatten({ background }).jpeg({ quality }).toBuffer();
+  const encoder =
+    format === "png" ? picture.ensureAlpha().png() : picture.flatten({ background }).jpeg({ quality });
+  return withDensityOf(source, await encoder.toBuffer());
 }
 
 export async function upscalePicture(
@@ -32,7 +35,7 @@ export async function upscalePicture(
   isCancelled?: () => boolean,
 ): Promise<Buffer> {
   const { buf: png } = await superResService.processBuffer(bytes, scale, mode, undefined, isCancelled);
-  return encoding.format === "png" ? png : encodePicture(openOwnPicture(png), encoding);
+  return encoding.format === "png" ? png : encodePicture(openOwnPicture(png), png, encoding);
 }
 
 /** Gives back the very same bytes when they are within the threshold. */

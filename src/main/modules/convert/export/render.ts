@@ -29,7 +29,7 @@ export async function renderBoard(
   let picture = await placeOnCanvas(board, target, background);
   if (mask) picture = openRaster(await finish(cutOut(picture, mask)));
   if (hasBleed(bleed)) picture = applyBleed(await finish(picture), bleed, encoding.background ?? WHITE);
-  return encodePicture(picture, encoding);
+  return encodePicture(picture, board.srcPath, encoding);
 }
 
 /** A board's colour as far as it can be read, else white; undefined for a board that has none. */

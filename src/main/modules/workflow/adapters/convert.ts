@@ -47,7 +47,8 @@ function targetSizeOf({ customTarget, storeId, categoryId }: ConvertNodeConfig):
 async function convertImage(path: string, target: PixelSize, config: ConvertNodeConfig): Promise<Buffer> {
   const { format = "png", jpgQuality = 90, superRes, compress } = config;
   const encoding = { format, jpgQuality };
-  let bytes = await encodePicture(await cropToCover(await readInput(path), target), encoding);
+  const source = await readInput(path);
+  let bytes = await encodePicture(await cropToCover(source, target), source, encoding);
   if (superRes) {
     assertCanUpscale(superRes.scale);
     bytes = await upscalePicture(bytes, superRes, encoding);
