@@ -28,19 +28,3 @@ export function runCommand({ program, args, env }: Command): Promise<Outcome> {
     child.on("error", reject).on("close", (code) => resolve({ code, output, errorOutput }));
   });
 }
-
-/** The script is fixed; its values arrive in environment variables, where nothing in them can run. */
-export function powerShell(script: string, env: Record<string, string>): Command {
-  // Left to itself, PowerShell reports an error to a pipe as an XML document, which the user would get to read.
-  const prepared = `$ErrorActionPreference = 'Stop'
-    $ProgressPreference = 'SilentlyContinue'
-    [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
-    try {
-      ${script}
-    } catch {
-      [Console]::Error.Write($_.Exception.GetBaseException().Message)
-      exit 1
-    }`;
-  const encoded = Buffer.from(prepared, "utf16le").toString("base64");
-  return { program: "powershell.exe", args: ["-NoProfile", "-STA", "-EncodedCommand", encoded], env };
-}

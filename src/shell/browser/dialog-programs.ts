@@ -3,7 +3,7 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { DialogOptions, FileFilter, OpenFilesOptions } from "../desktop-shell";
-import { type Command, powerShell } from "./command";
+import type { Command } from "./command";
 
 export interface DialogProgram {
   files(options: OpenFilesOptions): Command;
@@ -99,13 +99,17 @@ function macScript(body: string, input: object): Command {
   return { program: "osascript", args: ["-l", "JavaScript", "-e", script, JSON.stringify(input)] };
 }
 
+const WINDOWS_CANCEL_CODE = 2;
+
 const windowsForms: DialogProgram = {
+  cancelCode: WINDOWS_CANCEL_CODE,
   files: ({ title, defaultPath = "", filters = [], multiple }) =>
     windowsScript(
       `$dialog = New-Object Windows.Forms.OpenFileDialog -Property @{
-         Title = "$env:GRAVOMI_TITLE"; InitialDirectory = "$env:GRAVOMI_FOLDER"; Filter = "$env:GRAVOMI_FILTER"
+         Title = $title; InitialDirectory = $folder; Filter = [string]$env:GRAVOMI_FILTER
          Multiselect = ${multiple ? "$true" : "$false"} }
-       if ($dialog.ShowDialog($owner) -eq 'OK') { [Console]::Write($dialog.FileNames -join "\`n") }`,
+       if ($dialog.ShowDialog($owner) -ne 'OK') { exit ${WINDOWS_CANCEL_CODE} }
+       [Console]::Write($dialog.FileNames -join [Environment]::NewLine)`,
       {
         GRAVOMI_TITLE: title,
         GRAVOMI_FOLDER: defaultPath,
@@ -113,28 +117,60 @@ const windowsForms: DialogProgram = {
       },
     ),
   folder: ({ title, defaultPath = "" }) =>
-    windowsScript(
-      `$dialog = New-Object Windows.Forms.FolderBrowserDialog -Property @{
-         Description = "$env:GRAVOMI_TITLE"; SelectedPath = "$env:GRAVOMI_FOLDER"; ShowNewFolderButton = $true }
-       if ($dialog.ShowDialog($owner) -eq 'OK') { [Console]::Write($dialog.SelectedPath) }`,
-      { GRAVOMI_TITLE: title, GRAVOMI_FOLDER: defaultPath },
-    ),
+    windowsScript(`try { ${FOLDER_WITH_PATH_BOX} } catch { ${FOLDER_TREE} }`, {
+      GRAVOMI_TITLE: title,
+      GRAVOMI_FOLDER: defaultPath,
+    }),
   error: (title, message) =>
     windowsScript(
-      `[void][Windows.Forms.MessageBox]::Show($owner, $env:GRAVOMI_MESSAGE, $env:GRAVOMI_TITLE, 'OK', 'Error')`,
-      { GRAVOMI_TITLE: title, GRAVOMI_MESSAGE: message },
+      `[void][Windows.Forms.MessageBox]::Show($owner, $env:GRAVOMI_MESSAGE, $title, 'OK', 'Error')`,
+      {
+        GRAVOMI_TITLE: title,
+        GRAVOMI_MESSAGE: message,
+      },
     ),
 };
 
-/** Without a topmost owner the dialog would open behind the window. */
+/**
+ * The current folder dialog is the file dialog with one more option. The .NET that comes with Windows keeps
+ * that option to itself, and the other way to it, compiling a class, is what virus scanners look out for.
+ */
+const FOLDER_WITH_PATH_BOX = `
+  $pickFolders = 0x20; $onlyFileSystem = 0x40; $asPath = [uint32]2147844096; $cancelled = 0x800704C7
+  $members = [Reflection.BindingFlags]'Instance, Public, NonPublic'
+  $dialog = New-Object Windows.Forms.OpenFileDialog -Property @{ Title = $title; InitialDirectory = $folder }
+  $dialogType = $dialog.GetType()
+  $nativeType = $dialogType.Assembly.GetType('System.Windows.Forms.FileDialogNative+IFileDialog')
+  $itemType = $dialogType.Assembly.GetType('System.Windows.Forms.FileDialogNative+IShellItem')
+  $native = $dialogType.GetMethod('CreateVistaDialog', $members).Invoke($dialog, $null)
+  [void]$dialogType.GetMethod('OnBeforeVistaDialog', $members).Invoke($dialog, @($native))
+  [void]$nativeType.GetMethod('SetOptions').Invoke($native, @([uint32]($pickFolders -bor $onlyFileSystem)))
+  if ($nativeType.GetMethod('Show').Invoke($native, @($owner.Handle)) -eq $cancelled) { exit ${WINDOWS_CANCEL_CODE} }
+  $item = @($null)
+  [void]$nativeType.GetMethod('GetResult').Invoke($native, $item)
+  $name = @($asPath, $null)
+  [void]$itemType.GetMethod('GetDisplayName').Invoke($item[0], $name)
+  [Console]::Write([string]$name[1])`;
+
+const FOLDER_TREE = `
+  $dialog = New-Object Windows.Forms.FolderBrowserDialog -Property @{
+    Description = $title; SelectedPath = $folder; ShowNewFolderButton = $true }
+  if ($dialog.ShowDialog($owner) -ne 'OK') { exit ${WINDOWS_CANCEL_CODE} }
+  [Console]::Write($dialog.SelectedPath)`;
+
+/**
+ * The script is fixed and readable, since virus scanners block encoded ones. Its values arrive in environment
+ * variables, where nothing in them can run. Without a topmost owner a dialog would open behind the window.
+ */
 function windowsScript(body: string, env: Record<string, string>): Command {
-  return powerShell(
-    `Add-Type -AssemblyName System.Windows.Forms
-     [Windows.Forms.Application]::EnableVisualStyles()
-     $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
-     ${body}`,
-    env,
-  );
+  const script = `$ErrorActionPreference = 'Stop'
+    [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
+    Add-Type -AssemblyName System.Windows.Forms
+    [Windows.Forms.Application]::EnableVisualStyles()
+    $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+    $title = [string]$env:GRAVOMI_TITLE; $folder = [string]$env:GRAVOMI_FOLDER
+    ${body}`;
+  return { program: "powershell.exe", args: ["-NoProfile", "-STA", "-Command", script], env };
 }
 
 /** Without the final slash the dialog opens the folder's parent. */

@@ -1,42 +1,70 @@
-import { readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { readFileSync } from "node:fs";
 import { afterTest } from "@kit/cleanup";
+import { installPrograms } from "@kit/programs";
 import { tempDir } from "@kit/temp";
 import { describe, expect, it, vi } from "vitest";
+import type { PageSession } from "../prepare-page";
 import { nativeDialogs } from "./dialogs";
 
-/** Makes `name` the only installed program; gives a function that reads the arguments it got. */
-function installProgram(name: string, script: string) {
-  const folder = tempDir();
-  writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\0' "$@" > "$0.args"\n${script}`, { mode: 0o755 });
-  vi.stubEnv("PATH", folder);
-  afterTest(() => vi.unstubAllEnvs());
-  return () => readFileSync(join(folder, `${name}.args`), "utf8").split("\0");
+const pageWithChooser = {
+  send: async () => ({ result: { value: ["/from the browser"] } }),
+} as unknown as PageSession;
+
+function pretendWindows() {
+  const platform = vi.spyOn(process, "platform", "get").mockReturnValue("win32");
+  afterTest(() => platform.mockRestore());
 }
 
 describe.runIf(process.platform === "linux")("the desktop's dialogs", () => {
-  const dialogs = nativeDialogs(() => undefined);
+  const dialogs = nativeDialogs(() => pageWithChooser);
 
   it.each(["zenity", "kdialog"])(
     "hands %s its texts untouched and reads one path from each line",
     async (name) => {
-      const argumentsGiven = installProgram(name, `printf '/设计/a b.png\\n/c|d.png\\n'`);
+      const argumentsOf = installPrograms({ [name]: `printf '/设计/a b.png\\n/c|d.png\\n'` });
       const [title, defaultPath] = [`"; $(reboot) '`, tempDir()];
 
       expect(await dialogs.openFiles({ title, defaultPath, multiple: true })).toEqual([
         "/设计/a b.png",
         "/c|d.png",
       ]);
-      expect(argumentsGiven()).toContain(`--title=${title}`);
-      expect(argumentsGiven().join(" ")).toContain(`${defaultPath}/`);
+      expect(argumentsOf(name)).toContain(`--title=${title}`);
+      expect(argumentsOf(name).join(" ")).toContain(`${defaultPath}/`);
     },
   );
 
-  it("tells a cancelled dialog from a failed one", async () => {
-    installProgram("zenity", "exit 1");
-    expect(await dialogs.openFolder({ title: "选择" })).toBeNull();
+  it.each([
+    ["cancelled", "zenity", "exit 1", null],
+    ["broken", "zenity", "exit 255", "/from the browser"],
+    ["missing", "another program", "", "/from the browser"],
+    ["cancelled", "powershell.exe", "exit 2", null],
+    ["refused", "powershell.exe", "exit 1", "/from the browser"],
+    ["killed", "powershell.exe", "kill -9 $$", "/from the browser"],
+  ])("asks the browser unless the dialog was shown: %s %s", async (_, name, script, folder) => {
+    installPrograms({ [name]: script });
+    if (name.endsWith(".exe")) pretendWindows();
 
-    installProgram("zenity", "echo broken >&2; exit 255");
-    await expect(dialogs.openFolder({ title: "选择" })).rejects.toThrow("broken");
+    expect(await dialogs.openFolder({ title: "选择" })).toBe(folder);
+  });
+
+  it("gives PowerShell a readable script that holds no outside text", async () => {
+    const argumentsOf = installPrograms({ "powershell.exe": `printf %s "$GRAVOMI_FOLDER/$GRAVOMI_TITLE"` });
+    pretendWindows();
+    const [title, defaultPath] = ["'; Restart-Computer; '", tempDir()];
+
+    expect(await dialogs.openFolder({ title, defaultPath })).toBe(`${defaultPath}/${title}`);
+    const commandLine = argumentsOf("powershell.exe").join(" ");
+    expect(commandLine).toContain("-Command $ErrorActionPreference");
+    for (const text of [title, defaultPath]) expect(commandLine).not.toContain(text);
+  });
+
+  it("tells of a failed start in Notepad when PowerShell is blocked", async () => {
+    const argumentsOf = installPrograms({ "powershell.exe": "exit 1", "notepad.exe": "" });
+    vi.stubEnv("TMPDIR", tempDir());
+    pretendWindows();
+
+    await dialogs.showError("启动失败", "数据库已损坏");
+
+    expect(readFileSync(argumentsOf("notepad.exe")[0]!, "utf8")).toContain("数据库已损坏");
   });
 });

@@ -1,17 +1,21 @@
-import { stat } from "node:fs/promises";
-import { resolve } from "node:path";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { stat, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
 import type { DialogOptions, Dialogs } from "../desktop-shell";
 import { chooseInPage, type PageSession } from "../prepare-page";
 import type { ChooserOptions } from "../protocol";
 import { type Command, runCommand } from "./command";
 import { type DialogProgram, dialogPrograms } from "./dialog-programs";
 
-/** The desktop's own dialogs; where it has no program for them, the browser's file chooser. */
+/** The desktop's own dialogs; where it shows none, the browser's file chooser. */
 export function nativeDialogs(currentPage: () => PageSession | undefined): Dialogs {
   async function chooseInBrowser(options: ChooserOptions): Promise<string[]> {
     const page = currentPage();
-    const paths = page && (await chooseInPage(page, options));
-    if (!paths) throw new Error("无法选择空文件夹：请安装 zenity 或 kdialog，或选择一个含有文件的文件夹");
+    if (!page) throw new Error("无法打开系统对话框");
+    const paths = await chooseInPage(page, options);
+    if (!paths) throw new Error("系统对话框不可用，无法选择空文件夹：请先在其中放入任意一个文件，再重新选择");
     return paths;
   }
 
@@ -33,7 +37,8 @@ export function nativeDialogs(currentPage: () => PageSession | undefined): Dialo
     async showError(title, message) {
       // The terminal gets it too: there may be no desktop to show a box on.
       console.error(`${title}: ${message}`);
-      await askDesktop((program) => program.error(title, message)).catch(() => {});
+      const answer = await askDesktop((program) => program.error(title, message));
+      if (!answer && process.platform === "win32") await showInNotepad(title, message).catch(() => {});
     },
   };
 }
@@ -44,16 +49,19 @@ async function withExistingFolder<Options extends DialogOptions>(options: Option
   return found?.isDirectory() ? options : { ...options, defaultPath: undefined };
 }
 
-/** The lines that the first installed program printed; null when none is installed. */
+/** The lines that the first working program printed; null when each is missing, blocked or broken. */
 async function askDesktop(commandOf: (program: DialogProgram) => Command): Promise<string[] | null> {
   for (const program of dialogPrograms()) {
-    const outcome = await runCommand(commandOf(program)).catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== "ENOENT") throw error;
-    });
-    if (!outcome) continue;
-    if (outcome.code === program.cancelCode) return [];
-    if (outcome.code !== 0) throw new Error(`无法打开系统对话框：${outcome.errorOutput.trim()}`);
-    return outcome.output.split(/\r?\n/).filter(Boolean);
+    const outcome = await runCommand(commandOf(program)).catch(() => null);
+    if (outcome?.code === 0) return outcome.output.split(/\r?\n/).filter(Boolean);
+    if (outcome && outcome.code === program.cancelCode) return [];
   }
   return null;
+}
+
+/** A start that fails has no window to say so in, and an installed program has no terminal. */
+async function showInNotepad(title: string, message: string): Promise<void> {
+  const path = join(tmpdir(), "gravomi-error.txt");
+  await writeFile(path, `\uFEFFGravomi ${title}\r\n\r\n${message}\r\n`);
+  await once(spawn("notepad.exe", [path], { stdio: "ignore" }), "exit");
 }

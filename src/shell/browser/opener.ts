@@ -1,51 +1,56 @@
-import { dirname, normalize } from "node:path";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { dirname, win32 } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { SystemOpener } from "../desktop-shell";
-import { type Command, powerShell, runCommand } from "./command";
+import { runCommand } from "./command";
 
-type OpenerCommands = Record<keyof SystemOpener, (target: string) => Command>;
-
-const MAC: OpenerCommands = {
-  openLink: (url) => ({ program: "open", args: ["-u", url] }),
-  openFolder: (path) => ({ program: "open", args: ["--", path] }),
-  revealFile: (path) => ({ program: "open", args: ["-R", "--", path] }),
+const MAC: SystemOpener = {
+  openLink: (url) => start("open", ["-u", url]),
+  openFolder: (path) => start("open", ["--", path]),
+  revealFile: (path) => start("open", ["-R", "--", path]),
 };
 
-// Explorer splits its arguments at commas unless the path is quoted, and no Windows path contains a quote.
-const WINDOWS: OpenerCommands = {
-  openLink: (url) =>
-    powerShell("[void][Diagnostics.Process]::Start($env:GRAVOMI_TARGET)", { GRAVOMI_TARGET: url }),
-  openFolder: (path) => explorer("", path),
-  revealFile: (path) => explorer("/select,", path),
+const WINDOWS: SystemOpener = {
+  openLink: async (url) => startExplorer("", new URL(url).href.replaceAll('"', "%22")),
+  openFolder: (path) => startExplorer("", win32.normalize(path)),
+  revealFile: (path) => startExplorer("/select,", win32.normalize(path)),
 };
 
-const LINUX: OpenerCommands = {
-  openLink: (url) => ({ program: "xdg-open", args: [url] }),
-  openFolder: (path) => ({ program: "xdg-open", args: [path] }),
-  revealFile: (path) => ({ program: "xdg-open", args: [dirname(path)] }),
+const LINUX: SystemOpener = {
+  openLink: (url) => start("xdg-open", [url]),
+  openFolder: (path) => start("xdg-open", [path]),
+  revealFile: (path) => start("xdg-open", [dirname(path)]),
 };
 
 /** `xdg-open` may last as long as the program that it started; a refusal comes at once. */
 const REFUSAL_MS = 3000;
 
 export function systemOpener(platform = process.platform): SystemOpener {
-  const commands = platform === "darwin" ? MAC : platform === "win32" ? WINDOWS : LINUX;
-  return {
-    openLink: (url) => start(commands.openLink(url)),
-    openFolder: (path) => start(commands.openFolder(path)),
-    revealFile: (path) => start(commands.revealFile(path)),
-  };
+  return platform === "darwin" ? MAC : platform === "win32" ? WINDOWS : LINUX;
 }
 
-function explorer(option: string, path: string): Command {
-  return powerShell(`Start-Process explorer.exe ('${option}"' + $env:GRAVOMI_TARGET + '"')`, {
-    GRAVOMI_TARGET: normalize(path),
-  });
-}
-
-async function start(command: Command): Promise<void> {
-  const outcome = await Promise.race([runCommand(command), sleep(REFUSAL_MS, null, { ref: false })]);
+async function start(program: string, args: string[]): Promise<void> {
+  const outcome = await Promise.race([
+    runCommand({ program, args }),
+    sleep(REFUSAL_MS, null, { ref: false }),
+  ]);
   if (outcome && outcome.code !== 0) {
-    throw new Error(outcome.errorOutput.trim() || `${command.program} 退出码 ${outcome.code}`);
+    throw new Error(outcome.errorOutput.trim() || `${program} 退出码 ${outcome.code}`);
   }
+}
+
+/**
+ * Explorer reads its command line by rules of its own: it splits at "," and "=" outside quotes, and knows no
+ * escape for a quote, which no Windows path contains. Its exit code says nothing: it is 1 after a success too.
+ */
+async function startExplorer(option: string, target: string): Promise<void> {
+  if (target.includes('"')) throw new Error(`路径无效：${target}`);
+  const explorer = spawn("explorer.exe", [`${option}"${target}"`], {
+    windowsVerbatimArguments: true,
+    stdio: "ignore",
+    detached: true,
+  });
+  explorer.unref();
+  await once(explorer, "spawn");
 }
