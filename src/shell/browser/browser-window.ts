@@ -1,9 +1,11 @@
 import { spawn } from "node:child_process";
+import { parse } from "node:path";
+import { errorMessage } from "@shared/errors";
 import type { AppWindow, WindowOptions } from "../desktop-shell";
 import type { PageServer } from "../page-server";
 import { type PageSession, preparePage } from "../prepare-page";
 import { DevTools } from "./devtools";
-import { findBrowser, NO_BROWSER } from "./find-browser.mjs";
+import { findBrowsers, NO_BROWSER } from "./find-browser.mjs";
 import { prepareProfile } from "./profile";
 
 export interface BrowserWindowOptions extends WindowOptions {
@@ -23,20 +25,40 @@ interface AttachedPage {
   session: PageSession;
 }
 
+/** A first start from a hard disk, under the eyes of a virus scanner, takes many seconds. */
+const ANSWER_LIMIT_MS = 30_000;
+const POLICY = "管理策略禁止了远程调试（RemoteDebuggingAllowed）";
+const NEW_TAB_PAGE = /^(chrome|edge):\/\/(newtab|new-tab-page)\b/;
+
 /** One run of the installed browser, with the one application window that it may show. */
 export class BrowserWindow implements AppWindow {
   /** The window is gone and so is its browser, whose profile is free again. */
   readonly closed: Promise<void>;
   private destroyed = false;
 
+  /** Takes the first of the installed browsers that works. */
   static async open(options: BrowserWindowOptions): Promise<BrowserWindow> {
-    const { server, bridgeSource, minSize } = options;
-    const executable = findBrowser();
-    if (!executable) throw new Error(NO_BROWSER);
+    const executables = findBrowsers();
+    if (executables.length === 0) throw new Error(NO_BROWSER);
 
+    const failures: string[] = [];
+    for (const [index, executable] of executables.entries()) {
+      // The browser before it has just written to the usual profile, in a form that only it may understand.
+      const profileDir = index === 0 ? options.profileDir : `${options.profileDir}-${parse(executable).name}`;
+      try {
+        return await BrowserWindow.openWith(executable, { ...options, profileDir });
+      } catch (error) {
+        failures.push(`无法用 ${executable} 打开窗口：${errorMessage(error)}`);
+      }
+    }
+    throw new Error([...failures, "请联系电脑的管理员，或另装 Chrome、Edge 中的一个再试。"].join("\n"));
+  }
+
+  private static async openWith(executable: string, options: BrowserWindowOptions): Promise<BrowserWindow> {
+    const { server, bridgeSource, minSize } = options;
     await prepareProfile(options.profileDir);
     const browser = new DevTools(executable, browserArguments(options));
-    const onOtherPage = (url: string) => passOnStrayLink(url, executable, server.access.origin);
+    const onOtherPage = (url: string) => passOnStrayPage(url, executable, server.access.origin);
     const prepared = attachToOnlyPage(browser, onOtherPage).then(async (page) => {
       await preparePage(page.session, server.access, bridgeSource, { minSize });
       return page;
@@ -44,10 +66,10 @@ export class BrowserWindow implements AppWindow {
     server.holdStartUntil(prepared);
 
     try {
-      return new BrowserWindow(browser, await prepared, server);
-    } catch (cause) {
-      await browser.close();
-      throw new Error(`无法用 ${executable} 打开窗口`, { cause });
+      return new BrowserWindow(browser, await unlessSilent(browser, prepared), server);
+    } catch (error) {
+      await browser.kill();
+      throw error;
     }
   }
 
@@ -110,6 +132,8 @@ function browserArguments({ server, profileDir, size }: BrowserWindowOptions): s
     "--disable-component-update",
     "--disable-extensions",
     "--disable-sync",
+    // Edge would sign a new profile in with the Windows account, and say so in a pop-up over the window.
+    "--disable-features=msImplicitSignin",
     "--password-store=basic",
     "--use-mock-keychain",
     // On Windows the browser may start itself anew, and so lose the DevTools pipe: to give up an
@@ -149,11 +173,23 @@ function attachToOnlyPage(browser: DevTools, onOtherPage: (url: string) => void)
   });
 }
 
+/** A browser that ignores the pipe shows a white window for ever. */
+function unlessSilent<T>(browser: DevTools, answer: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(`浏览器没有响应，可能是${POLICY}`)), ANSWER_LIMIT_MS);
+    browser.refused.then(() => reject(new Error(`浏览器的${POLICY}`)));
+    answer.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
 /**
  * macOS hands a link that is opened in any program, this one included, to whichever run of the default
- * browser it finds first, and that may be ours. Started without our profile, the browser is the user's own.
+ * browser it finds first, and that may be ours. So it does a click on the browser's Dock icon, which asks
+ * for a new tab. Started without our profile, the browser is the user's own.
  */
-function passOnStrayLink(url: string, executable: string, ownOrigin: string): void {
-  if (process.platform !== "darwin" || !/^https?:\/\//.test(url) || url.startsWith(`${ownOrigin}/`)) return;
-  spawn(executable, [url], { stdio: "ignore", detached: true }).unref();
+function passOnStrayPage(url: string, executable: string, ownOrigin: string): void {
+  if (process.platform !== "darwin") return;
+  const isLink = /^https?:\/\//.test(url) && !url.startsWith(`${ownOrigin}/`);
+  if (!isLink && !NEW_TAB_PAGE.test(url)) return;
+  spawn(executable, isLink ? [url] : [], { stdio: "ignore", detached: true }).unref();
 }

@@ -17,9 +17,14 @@ interface PendingCall {
   reject(error: Error): void;
 }
 
+/** All that a browser under the policy `RemoteDebuggingAllowed=false` says; it then runs on without the pipe. */
+const REFUSAL = "remote debugging is disallowed";
+
 /** Starts a browser and speaks the DevTools protocol with it through a pipe: JSON texts, each ended by NUL. */
 export class DevTools {
   readonly exited: Promise<void>;
+  /** Completes only when the browser says that it will not speak the protocol. */
+  readonly refused: Promise<void>;
 
   private readonly events = new EventEmitter();
   private readonly pending = new Map<number, PendingCall>();
@@ -30,7 +35,7 @@ export class DevTools {
 
   constructor(executable: string, args: string[]) {
     const browser = spawn(executable, ["--remote-debugging-pipe", ...args], {
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in the terminal is for the main process alone. The browser ends when the pipe closes.
       detached: process.platform !== "win32",
     });
@@ -38,6 +43,11 @@ export class DevTools {
     this.exited = new Promise<void>((resolve) => {
       browser.on("error", () => resolve()).on("exit", () => resolve());
     }).then(() => this.failPending());
+    this.refused = new Promise((resolve) => {
+      browser.stderr
+        ?.on("error", () => {})
+        .on("data", (chunk: Buffer) => chunk.includes(REFUSAL) && resolve());
+    });
 
     // Either pipe fails only when the browser is gone, which `exited` reports.
     this.toBrowser = (browser.stdio[3] as Writable).on("error", () => {});
@@ -71,6 +81,12 @@ export class DevTools {
     this.send("Browser.close").catch(() => {});
     await this.exited;
     clearTimeout(timer);
+  }
+
+  /** For a browser that does not listen, and so can't be asked to close. */
+  kill(): Promise<void> {
+    this.killBrowser();
+    return this.exited;
   }
 
   private read(fromBrowser: Readable): void {

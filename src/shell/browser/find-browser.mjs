@@ -1,14 +1,20 @@
 // Plain JavaScript, because the set-up script needs it before anything is installed or built.
 
-import { existsSync } from "node:fs";
+import { existsSync, realpathSync } from "node:fs";
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 
 export const NO_BROWSER = "未找到浏览器：请先安装 Google Chrome、Microsoft Edge 或 Chromium。";
 
-/** The path of an installed Chrome, Edge or Chromium; GRAVOMI_BROWSER names another one. */
 export function findBrowser() {
-  return process.env.GRAVOMI_BROWSER || usualPlaces().find((path) => existsSync(path));
+  return findBrowsers().at(0);
+}
+
+/** The paths of the installed Chrome, Edge and Chromium, in order of preference; GRAVOMI_BROWSER names another one. */
+export function findBrowsers() {
+  if (process.env.GRAVOMI_BROWSER) return [process.env.GRAVOMI_BROWSER];
+  const paths = usualPlaces().filter((path) => existsSync(path));
+  return paths.filter((path) => path === paths.find((other) => realpathSync(other) === realpathSync(path)));
 }
 
 function usualPlaces() {
