@@ -10,6 +10,7 @@ import { runTool } from "./lib/tool.mjs";
 import { packLinux } from "./packaging/linux.mjs";
 import { packMac } from "./packaging/mac.mjs";
 import { TARGETS } from "./packaging/targets.mjs";
+import { assertTools } from "./packaging/tools.mjs";
 import { packWindows } from "./packaging/windows.mjs";
 
 await setUp({ browser: false });
@@ -24,6 +25,7 @@ await runTool(async () => {
     allowPositionals: true,
   });
   const targets = chooseTargets(positionals);
+  assertTools(targets);
   const distDir = resolve(artifactFolder());
   clearArtifacts(distDir);
 

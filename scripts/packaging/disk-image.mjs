@@ -33,13 +33,15 @@ export async function makeDiskImage(folder, volumeName, path) {
   }
   const iso = `${path}.iso`;
   try {
-    // -r keeps names, links and the right to execute; -D lets folders lie deeper than eight levels.
+    // -R keeps names, links and modes. With -r nothing would be writable, not even to lift the quarantine.
+    // -D lets folders lie deeper than eight levels.
     await runOrFail("xorriso", [
       "-report_about",
       "SORRY",
       "-as",
       "mkisofs",
-      "-r",
+      "-R",
+      ...["-uid", "0", "-gid", "0"],
       "-D",
       "-l",
       "-no-pad",

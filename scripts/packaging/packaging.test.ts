@@ -1,6 +1,7 @@
 import { join } from "node:path";
+import { runScript } from "@kit/script";
 import { tempDir } from "@kit/temp";
-import { systemError, writeTree } from "@kit/tree";
+import { listFiles, systemError, writeTree } from "@kit/tree";
 import { expect, it, vi } from "vitest";
 import { afterPack } from "../after-pack.mjs";
 import { assertNativeFiles } from "../postinstall-native.mjs";
@@ -8,6 +9,18 @@ import { notesOf } from "./feed.mjs";
 import { TARGETS } from "./targets.mjs";
 
 const MAC = { platform: "darwin", outDir: "out", productName: "Gravomi" };
+
+it.runIf(process.platform === "linux")(
+  "names the missing tools before it touches the last installers",
+  async () => {
+    const dist = writeTree(tempDir(), { "Gravomi-0.0.1-mac-x64.dmg": "" });
+
+    const { status, stderr } = await runScript("package", { env: { PATH: tempDir(), DIST_DIR: dist } });
+
+    expect([status, listFiles(dist)]).toEqual([1, ["Gravomi-0.0.1-mac-x64.dmg"]]);
+    expect(stderr).toContain("apt-get install zip xorriso nsis");
+  },
+);
 
 it("signs a macOS bundle, and no other", async () => {
   const run = vi.fn(async () => {});

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { cp, mkdir, readdir, rename, rm } from "node:fs/promises";
+import { chmod, cp, mkdir, readdir, rename, rm } from "node:fs/promises";
 import { basename, join, sep } from "node:path";
 import { fromRoot, runOrFail } from "../lib/project.mjs";
 import { RUNTIME_FILES, runtimePath } from "../lib/runtime.mjs";
@@ -20,6 +20,8 @@ export async function stageApplication({ target, buildDir }, appDir) {
   await installPackages(appDir, target);
   assertNativeFiles(nodeModules, target);
   await cp(buildDir, join(appDir, "dist"), { recursive: true });
+  // The build folder is a temporary one, which only its maker may open.
+  await chmod(join(appDir, "dist"), 0o755);
   if (existsSync(fromRoot(MODEL_FILE))) await cp(fromRoot(MODEL_FILE), join(appDir, MODEL_FILE));
 
   const runtime = RUNTIME_FILES[target.id];

@@ -62,6 +62,24 @@ it.each([
   expect(new Set(machines)).toEqual(new Set([machine]));
 });
 
+it.runIf(process.platform === "linux")("keeps the disk image's entries writable, for `xattr`", async () => {
+  const [run, folder] = [promisify(execFile), tempDir()];
+  await run("7z", ["x", "-tdmg", `-o${folder}`, join(dist, named("mac-arm64.dmg"))]);
+
+  const { stdout } = await run("xorriso", [
+    "-indev",
+    join(folder, listFiles(folder)[0]!),
+    "-find",
+    "/",
+    "-exec",
+    "lsdl",
+  ]);
+
+  expect(stdout).toMatch(/^-rwxr-xr-x .*\/MacOS\/Gravomi'$/m);
+  const modes = new Set(stdout.match(/^[-d]\S{9}/gm));
+  expect([...modes].filter((mode) => !/^.rw.r..r/.test(mode))).toEqual([]);
+});
+
 describe.runIf(process.platform === "linux" && process.arch === "x64")("the Linux folder", () => {
   const app = join(dist, "unpacked/linux-x64/app");
 
