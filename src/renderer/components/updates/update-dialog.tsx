@@ -12,7 +12,7 @@ interface UpdateDialogProps extends Omit<IpcEventMap["updater:found"], "hasUpdat
   onRemindLater: () => void;
 }
 
-const UNQUARANTINE_COMMAND = "xattr -d com.apple.quarantine \\\n  /Applications/Gravomi.app";
+const UNQUARANTINE_COMMAND = "xattr -dr com.apple.quarantine \\\n  /Applications/Gravomi.app";
 
 /** It comes unasked, in the middle of other work, so neither Escape nor a stray click dismisses it unread. */
 export function UpdateDialog(props: UpdateDialogProps) {
@@ -90,10 +90,10 @@ function MacSteps({ file }: { file: string }) {
         双击下载的 <strong>{file}</strong>，将 Gravomi 拖入「应用程序」文件夹覆盖安装
       </li>
       <li>
-        首次打开如遇「已损坏」或「无法验证开发者」：右键应用 → <strong>打开</strong> → 确认（只需一次）
+        首次打开如遇「无法验证开发者」：系统设置 → 隐私与安全性 → <strong>仍要打开</strong>（只需一次）
       </li>
       <li>
-        终端急救命令：
+        如遇「已损坏」或仍打不开，在终端运行：
         <div className="mt-1 flex items-start justify-between rounded-lg bg-hover py-2 pr-2 pl-3">
           <pre className="font-mono text-xs select-text">{UNQUARANTINE_COMMAND}</pre>
           <CopyButton text={UNQUARANTINE_COMMAND} label="复制命令" />
@@ -136,7 +136,7 @@ function SigningNote() {
       </p>
       <p>
         {"本应用暂未购买苹果代码签名证书，因此首次打开新版本时系统可能提示「无法验证开发者」。"}
-        {"这是未签名应用的正常现象，按上方指引右键打开确认一次即可。安装包来自项目官方发布渠道。"}
+        {"这是未签名应用的正常现象，按上方指引确认一次即可。安装包来自项目官方发布渠道。"}
       </p>
     </div>
   );
