@@ -29,6 +29,8 @@ async function perform(request) {
   switch (request.type) {
     case "load":
       runtime = require(request.runtimePath);
+      // The runtime throws each error as well, and the caller logs it; a missing graphics card is none.
+      runtime.env.logLevel = "fatal";
       session = await runtime.InferenceSession.create(
         /** @type {string} */ (request.source),
         request.options,
