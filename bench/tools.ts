@@ -1,15 +1,16 @@
+import "./held-log";
 import { performance } from "node:perf_hooks";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
 
 export function heading(title: string): void {
-  console.log(`\n${title}`);
+  process.stdout.write(`\n${title}\n`);
 }
 
 /** Prints one line of figures. */
 export function report(what: string, figure: string, aim = ""): void {
-  console.log(`  ${what.padEnd(62)}${figure.padStart(14)}${aim && `   (${aim})`}`);
+  process.stdout.write(`  ${what.padEnd(62)}${figure.padStart(14)}${aim && `   (${aim})`}\n`);
 }
 
 export interface Measurement<T> {
