@@ -37,6 +37,7 @@ describe("chooseGround", () => {
       `<circle cx="200" cy="200" r="150" fill="#fff" stroke="#000" stroke-width="2"/>`,
     ],
     ["a speck of white", `<circle cx="200" cy="200" r="150"/><circle cx="20" cy="20" r="3" fill="#fff"/>`],
+    ["a white fringe", `<circle cx="200" cy="200" r="150" stroke="#fff" stroke-width="3"/>`],
     ["an opaque white picture", `<rect width="400" height="400" fill="#fff"/>`],
     ["an empty picture", ""],
   ])("keeps white under %s", async (_, parts) => {
