@@ -1,3 +1,4 @@
+import { inBatches } from "@main/lib/in-batches";
 import { workAhead } from "@main/lib/work-ahead";
 import { embeddingService, isSameSpace, type VectorSpace } from "@main/services/embedding";
 import type { TaskContext } from "@main/services/task";
@@ -40,7 +41,11 @@ export async function embedNewImages(
   ctx.progress(done, files.length, `向量缓存命中 ${hits.length}/${files.length}`);
 
   const embed = (batch: FileMeta[]) => embedBatch(batch, digests, ctx);
-  for await (const { item: batch, prepared } of workAhead(inBatches(misses), embed, batchesAtOnce())) {
+  for await (const { item: batch, prepared } of workAhead(
+    inBatches(misses, EMBED_BATCH),
+    embed,
+    batchesAtOnce(),
+  )) {
     const { vectors, failed } = await prepared;
     outcome.vectors.push(...vectors);
     outcome.failed.push(...failed);
@@ -75,12 +80,6 @@ async function askCache(files: FileMeta[], digests: Digests) {
     else misses.push(meta);
   }
   return { hits, misses };
-}
-
-function inBatches(files: FileMeta[]): FileMeta[][] {
-  return Array.from({ length: Math.ceil(files.length / EMBED_BATCH) }, (_, index) =>
-    files.slice(index * EMBED_BATCH, (index + 1) * EMBED_BATCH),
-  );
 }
 
 /** A cloud service counts the requests that come at once. */

@@ -1,4 +1,6 @@
+import { inBatches } from "@main/lib/in-batches";
 import { collectInSlices } from "@main/lib/time-slice";
+import { workAhead } from "@main/lib/work-ahead";
 import { galleryRepository, type ImageBasic } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
@@ -8,6 +10,7 @@ import {
   isSameSpace,
   storeSpecVersion,
   type VectorSpace,
+  type VersionedVectors,
 } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import { assertRootExists, libraryService, resolveLibraryFile } from "@main/services/library";
@@ -18,6 +21,8 @@ import { vectorStore } from "@main/services/vector";
 import { errorMessage } from "@shared/errors";
 
 const EMBED_BATCH = 8;
+/** Two are being decoded while the local model works through a third, so that it never waits. */
+const BATCHES_AHEAD = 3;
 
 export interface RebuildVectorsResult {
   rebuilt: number;
@@ -70,9 +75,10 @@ async function rebuildTowards(
   const run = new RebuildRun(target, libraryService.existingRoot());
   logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${specVersion}，共 ${total} 张`);
   ctx.progress(0, total, "准备重建图库向量…");
-  for (let start = 0; start < total; start += EMBED_BATCH) {
+  const turns = workAhead(inBatches(images, EMBED_BATCH), (batch) => run.embedAhead(batch), BATCHES_AHEAD);
+  for await (const { item: batch, prepared } of turns) {
     ctx.throwIfCancelled();
-    await run.rebuildBatch(images.slice(start, start + EMBED_BATCH), ctx);
+    await run.rebuildBatch(batch, prepared, ctx);
     const done = run.rebuilt + run.failed;
     ctx.progress(done, total, `重建图库向量 ${done}/${total}`);
     if (run.metOtherModel || !isSameSpace(await requireModelSpace(), target)) return null;
@@ -105,15 +111,27 @@ class RebuildRun {
     private readonly root: string,
   ) {}
 
-  async rebuildBatch(batch: ImageBasic[], ctx: TaskContext): Promise<void> {
+  /** Null leaves the batch to its turn: a cloud rations its requests, and is paid for those made in vain. */
+  async embedAhead(batch: ImageBasic[]): Promise<VersionedVectors | null> {
+    return embeddingService.usesCloud() ? null : this.embed(batch);
+  }
+
+  async rebuildBatch(
+    batch: ImageBasic[],
+    ahead: Promise<VersionedVectors | null>,
+    ctx: TaskContext,
+  ): Promise<void> {
+    assertRootExists(this.root);
     try {
-      await this.embedAndStore(batch);
+      this.store(batch, (await ahead) ?? (await this.embed(batch)));
     } catch {
       // One bad file fails its whole batch; alone, each shows whether it was the one.
       for (const image of batch) {
         // Against a cloud service that does not answer, each of these waits out its time limit.
         ctx.throwIfCancelled();
-        await this.embedAndStore([image]).catch((error) => this.leavePending(image, error));
+        await this.embed([image])
+          .then((made) => this.store([image], made))
+          .catch((error) => this.leavePending(image, error));
       }
     }
   }
@@ -129,9 +147,11 @@ class RebuildRun {
     if (failed > 0) logWarn("MAIN", `[embedding] ${failed} 张向量重建失败已转待计算，可由同步盘点补齐`);
   }
 
-  private async embedAndStore(images: ImageBasic[]): Promise<void> {
-    const paths = images.map(({ filePath }) => this.absPathOf(filePath));
-    const { vectors, ...space } = await embeddingService.embedFilesWithVersion(paths);
+  private async embed(images: ImageBasic[]): Promise<VersionedVectors> {
+    return embeddingService.embedFilesWithVersion(images.map(({ filePath }) => this.absPathOf(filePath)));
+  }
+
+  private store(images: ImageBasic[], { vectors, ...space }: VersionedVectors): void {
     if (!isSameSpace(space, this.target)) this.metOtherModel = true;
 
     assertLocalLibrary();

@@ -1,5 +1,5 @@
 export type { AssetKind } from "./model-files";
-export { EmbeddingService, embeddingService } from "./service";
+export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
 export {
   forgetOtherSpecVersion,
   getStoredSpecVersion,
