@@ -16,6 +16,7 @@ import { tempDir } from "@kit/temp";
 import { randomVector } from "@kit/vectors";
 import { dbService } from "@main/services/db";
 import { embeddingService, getStoredSpecVersion, storeSpecVersion } from "@main/services/embedding";
+import { hashService } from "@main/services/hash";
 import { settingsService } from "@main/services/settings";
 import { TaskCancelledError, taskManager } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
@@ -33,6 +34,7 @@ import {
 
 const B32_VERSION = "v2-content-norm";
 const B16_VERSION = "v3:local-clip-b16q";
+const B32_FILE = getEmbeddingModelSpec("clip-b32q").vision.file;
 const OLD_VECTOR = randomVector(1);
 
 let root: string;
@@ -109,6 +111,16 @@ describe("a rebuild", () => {
       storedSpecVersion: B32_VERSION,
       rebuildTaskId: null,
     });
+  });
+
+  it("decodes the next batches while the model is busy with the first", async () => {
+    await archive(17);
+    const embed = vi.spyOn(embeddingService, "embedFilesWithVersion");
+    let begun = 0;
+
+    await rebuild({ 8: () => (begun = embed.mock.calls.length) });
+
+    expect(begun).toBe(3);
   });
 
   it("leaves pending only the images that cannot be read or stored", async () => {
@@ -248,7 +260,7 @@ describe("two models", () => {
     expect(getVectorSpaceStatus().stale).toBe(true);
   });
 
-  it("are told apart by their files, after the first one has been adopted", async () => {
+  it("are told apart by their files", async () => {
     const embeddingModelPath = join(tempDir(), "mine.onnx");
     settingsService.update({ embeddingModelPath });
     const isStaleWith = async (model: Buffer) => {
@@ -257,7 +269,9 @@ describe("two models", () => {
       return getVectorSpaceStatus().stale;
     };
 
-    expect(await isStaleWith(imageTower())).toBe(false);
+    await isStaleWith(imageTower());
+    await rebuild();
+
     expect(await isStaleWith(imageTower())).toBe(false);
     expect(await isStaleWith(imageTower(1))).toBe(true);
   });
@@ -267,6 +281,24 @@ describe("two models", () => {
     expect(getVectorSpaceStatus().stale).toBe(false);
   });
 });
+
+it.each([
+  ["its file's hash alone", () => hashService.sha256(join(embeddingService.modelsDir(), B32_FILE))],
+  ["nothing", async () => ""],
+])(
+  "makes vectors anew, once, that are from an earlier input and name the model by %s",
+  async (_, identity) => {
+    await archive(2);
+    storeSpecVersion(B32_VERSION, await identity());
+
+    await embeddingService.reload();
+    expect(getVectorSpaceStatus()).toMatchObject({ stale: true, specVersion: B32_VERSION });
+
+    await rebuild();
+    await embeddingService.reload();
+    expect([getVectorSpaceStatus().stale, ...vectorStates()]).toEqual([false, "ok new", "ok new"]);
+  },
+);
 
 describe("a cloud service", () => {
   let apiEndpoint: string;
@@ -297,6 +329,15 @@ describe("a cloud service", () => {
     await configure({});
     await taskEnd(autoRebuildIfStale("test").taskId!);
     expect(vectorStates()).toEqual(times(3, "ok new"));
+  });
+
+  it("keeps the vectors that were paid for, also those that do not name their model", async () => {
+    await configure({});
+    storeSpecVersion(embeddingService.getSpecVersion());
+
+    await embeddingService.reload();
+
+    expect(getVectorSpaceStatus().stale).toBe(false);
   });
 
   it.each([

@@ -14,6 +14,7 @@ import type { AppSettings, EmbeddingCapability } from "@shared/types";
 import { CloudApiProvider } from "./cloud/cloud-provider";
 import { assertCloudProvider } from "./cloud/vendors";
 import { openImageTower, openTextTower } from "./local/open-towers";
+import { INPUT_REVISION } from "./local/preprocess";
 import { findDownloaded, findTokenizerFiles, findVisionFile } from "./model-files";
 import { normalizeImageContent } from "./normalize-content";
 import type { EmbeddingProvider, TextEmbedder } from "./provider";
@@ -26,8 +27,7 @@ export interface LoadedModel {
   textEmbedder: TextEmbedder | null;
   /** Of this model, whatever the settings have come to say since. */
   space: VectorSpace;
-  /** One vector for each picture, in their order. */
-  embed(pictures: readonly WorkingCopy[]): Promise<Float32Array[]>;
+  embed(picture: WorkingCopy): Promise<Float32Array>;
 }
 
 interface LoadOutcome {
@@ -43,7 +43,7 @@ export async function loadSelectedModel(keptInputSize: number): Promise<LoadOutc
     const settings = settingsService.getAll();
     modelId = selectedTierId(settings);
     const outcome = await (usesLocalProvider(settings) ? initLocal(settings) : initCloud(settings));
-    if (outcome.model) checkModelIdentity(outcome.model.space);
+    if (outcome.model) checkModelIdentity(outcome.model.space, outcome.model.kind);
     return outcome;
   } catch (error) {
     return withoutModel(unavailable(`模型加载失败：${errorMessage(error)}`, modelId, keptInputSize));
@@ -68,14 +68,14 @@ async function initLocal(settings: AppSettings): Promise<LoadOutcome> {
   if (!visionPath)
     return withoutModel(unavailable(`模型文件未下载（${tier.label}）`, tier.id, tier.inputSize));
 
-  const modelIdentity = await hashService.sha256(visionPath);
+  const modelIdentity = `${await hashService.sha256(visionPath)}:${INPUT_REVISION}`;
   const space = { specVersion: selectedSpecVersion(settings), modelIdentity };
   const provider = await openImageTower(tier, visionPath);
   const textEmbedder = await initLocalText(tier);
   const textState = textEmbedder ? "on" : "off";
   logInfo("MAIN", `[embedding] 本地模型加载成功：${tier.id}（dim=${provider.dim}，文本塔=${textState}）`);
   return withModel(
-    { kind: "local", provider, textEmbedder, space, embed: (pictures) => provider.embedImages(pictures) },
+    { kind: "local", provider, textEmbedder, space, embed: (picture) => provider.embedImage(picture) },
     tier.textLanguages,
     tier.inputSize,
   );
@@ -110,15 +110,9 @@ async function initCloud(settings: AppSettings): Promise<LoadOutcome> {
   logInfo("MAIN", `[embedding] 云端模型加载成功：${provider.id}（dim=${provider.dim}）`);
   const textEmbedder = provider.supportsText ? provider : null;
   const space = { specVersion: selectedSpecVersion(settings), modelIdentity: provider.modelIdentity };
-  const embedOne = async (picture: WorkingCopy) => provider.embedImage(await normalizeImageContent(picture));
+  const embed = async (picture: WorkingCopy) => provider.embedImage(await normalizeImageContent(picture));
   return withModel(
-    {
-      kind: "cloud",
-      provider,
-      textEmbedder,
-      space,
-      embed: (pictures) => Promise.all(pictures.map(embedOne)),
-    },
+    { kind: "cloud", provider, textEmbedder, space, embed },
     CLOUD_TEXT_LANGUAGES,
     EMBEDDING.inputSize,
   );

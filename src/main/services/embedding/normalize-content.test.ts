@@ -1,3 +1,4 @@
+import { DESIGNS, drawDesign } from "@kit/designs";
 import { drawSvg, sharp } from "@main/lib/sharp";
 import { makeWorkingCopy } from "@main/lib/working-copy";
 import { expect, it } from "vitest";
@@ -100,4 +101,22 @@ it.each<[string, Rect, number, number]>([
 ])("puts %s, whatever a service makes of transparency", async (_, rect, ink, ground) => {
   const { at, channels } = await normalize(draw("none", [rect]));
   expect([channels, at(44, 44)[0], at(0, 0)[0]]).toEqual([3, ink, ground]);
+});
+
+it.each(DESIGNS)("sends $name opaque, on a ground that is none of its inks", async (design) => {
+  const sent = sharp(await normalizeImageContent(await makeWorkingCopy(await drawDesign(design))));
+  const { data, info } = await sent.raw().toBuffer({ resolveWithObject: true });
+
+  const ink = design.ink === "#000000" ? 0 : 255;
+  const inkShare = data.filter((value) => value === ink).length / data.length;
+  expect(info.channels).toBe(3);
+  expect(inkShare).toBeGreaterThan(0.04);
+  expect(inkShare).toBeLessThan(0.5);
+});
+
+it("keeps fine white lettering beside a motif inside the cut-out", async () => {
+  const strokes = [70, 80, 90, 100].map((x): Rect => [x, 40, 1, 40, "#fff"]);
+  const { width, at } = await normalize(draw("none", [[21, 40, 40, 40, RED], ...strokes]));
+
+  expect([width, at(81, 42)[0], at(0, 0)[0]]).toEqual([84, 255, 224]);
 });

@@ -8,8 +8,6 @@ export interface EmbeddingProvider<Image = never> {
   init(): Promise<void>;
   embedImage(image: Image): Promise<Float32Array>;
   embedText?(text: string): Promise<Float32Array>;
-  /** One vector for each image, in their order. */
-  embedImages?(images: readonly Image[]): Promise<Float32Array[]>;
   /** May be called more than once. */
   dispose(): Promise<void>;
   readonly ready: boolean;

@@ -5,7 +5,7 @@ import { openTestDb } from "@kit/db";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { byteVocabulary, installTinyModel, waiveDigest } from "@kit/models";
-import { imageTower, textTower } from "@kit/onnx";
+import { constant, imageTower, ints, model, node, textTower, value } from "@kit/onnx";
 import { gate } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { cosineSimilarity } from "@main/modules/dedupe/rules";
@@ -181,9 +181,9 @@ describe("changing the model", () => {
   it("forgets the library's version before it hands out another model's vector", async () => {
     await install();
     await install({ modelId: "clip-b16q" });
+    await service.init();
     storeSpecVersion("v2-content-norm");
 
-    await service.init();
     await service.embedFile(await picture());
     expect(getStoredSpecVersion()).toBe("v2-content-norm");
 
@@ -194,6 +194,16 @@ describe("changing the model", () => {
 });
 
 describe("embedding", () => {
+  it("gives a picture the same vector beside any others, even with a model that scales by the batch", async () => {
+    await install({ vision: batchScaledTower() });
+    await service.init();
+    const paths = await makeImages(tempDir(), 3);
+
+    expect(await service.embedFiles(paths)).toEqual(
+      await Promise.all(paths.map((path) => service.embedFile(path))),
+    );
+  });
+
   it("tells a near copy from other designs", async () => {
     await install();
     await service.init();
@@ -265,3 +275,19 @@ describe("downloading", () => {
     expect(service.getCapability()).toMatchObject({ available: true, modelId: "clip-b32q" });
   });
 });
+
+/** Like a quantised model, it takes one figure from all the pictures of a run. */
+function batchScaledTower(): Buffer {
+  return model({
+    inputs: [value("pixels", ["batch", 3, 224, 224])],
+    outputs: [value("vectors", ["batch", 512])],
+    constants: [constant("from", [0]), constant("to", [512]), constant("axis", [1])],
+    nodes: [
+      node("AveragePool", ["pixels"], ["tiles"], ints("kernel_shape", [16, 16]), ints("strides", [16, 16])),
+      node("ReduceMean", ["tiles"], ["mean"]),
+      node("Sub", ["tiles", "mean"], ["centred"]),
+      node("Flatten", ["centred"], ["flat"]),
+      node("Slice", ["flat", "from", "to", "axis"], ["vectors"]),
+    ],
+  });
+}

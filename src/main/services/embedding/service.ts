@@ -73,12 +73,12 @@ export class EmbeddingService {
   }
 
   embedFile(path: string): Promise<Float32Array> {
-    return this.withImageModel(async (model) => embedOne(model, await makeWorkingCopy(path)));
+    return this.withImageModel(async ({ embed }) => embed(await makeWorkingCopy(path)));
   }
 
   /** `embedFile` for a caller that has decoded the picture already. */
   embedWorkingCopy(picture: WorkingCopy): Promise<Float32Array> {
-    return this.withImageModel((model) => embedOne(model, picture));
+    return this.withImageModel(({ embed }) => embed(picture));
   }
 
   /** One bad file fails the whole call. */
@@ -89,8 +89,9 @@ export class EmbeddingService {
   /** For long work, during which the user may choose another model. */
   embedFilesWithVersion(paths: readonly string[]): Promise<VersionedVectors> {
     return this.withImageModel(async ({ embed, space }) => {
+      // All are decoded first, so that a cloud is not paid for the neighbours of a bad file.
       const pictures = await Promise.all(paths.map((path) => makeWorkingCopy(path)));
-      return { vectors: await embed(pictures), ...space };
+      return { vectors: await Promise.all(pictures.map(embed)), ...space };
     });
   }
 
@@ -172,12 +173,6 @@ export class EmbeddingService {
     if (this.model?.kind === "local") this.runningLocally.add(embedding);
     return embedding.finally(() => this.runningLocally.delete(embedding));
   }
-}
-
-async function embedOne(model: LoadedModel, picture: WorkingCopy): Promise<Float32Array> {
-  const [vector] = await model.embed([picture]);
-  if (!vector) throw new Error("模型没有返回这张图片的向量");
-  return vector;
 }
 
 export const embeddingService = new EmbeddingService();

@@ -5,7 +5,7 @@ import { SETTING_KEYS } from "@shared/constants";
 /** Vectors can be compared only when they agree in both. */
 export interface VectorSpace {
   specVersion: string;
-  /** Tells apart the model files, or the cloud models and endpoints, that share one spec version. */
+  /** Tells apart the model files and their inputs, or the cloud models and endpoints, that share one spec version. */
   modelIdentity: string;
 }
 
@@ -17,7 +17,7 @@ export function getStoredSpecVersion(): string | null {
   return settingsService.get(SETTING_KEYS.vectorSpecVersion) || null;
 }
 
-/** Without an identity, that of the next model to be loaded under this version is adopted. */
+/** Without an identity, that of the next cloud model to be loaded under this version is adopted. */
 export function storeSpecVersion(specVersion: string, modelIdentity = ""): void {
   settingsService.set(SETTING_KEYS.vectorModelIdentity, modelIdentity);
   settingsService.set(SETTING_KEYS.vectorSpecVersion, specVersion);
@@ -33,10 +33,14 @@ export function forgetOtherSpecVersion(specVersion: string): void {
 }
 
 /** For a model that has just been loaded: under the stored version, another model is a broken promise too. */
-export function checkModelIdentity({ specVersion, modelIdentity }: VectorSpace): void {
+export function checkModelIdentity(
+  { specVersion, modelIdentity }: VectorSpace,
+  kind: "local" | "cloud",
+): void {
   if (getStoredSpecVersion() !== specVersion) return;
   const stored = settingsService.get(SETTING_KEYS.vectorModelIdentity);
-  if (!stored) storeSpecVersion(specVersion, modelIdentity);
+  // Vectors without an identity are older than the present input, but those of a cloud cost money to replace.
+  if (!stored && kind === "cloud") storeSpecVersion(specVersion, modelIdentity);
   else if (stored !== modelIdentity) withdraw();
 }
 

@@ -1,6 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterTest } from "@kit/cleanup";
+import { DESIGNS, drawDesign, WHITE_BESIDE_MOTIF } from "@kit/designs";
 import { makeImages } from "@kit/images";
 import { imageTower } from "@kit/onnx";
 import { tempDir } from "@kit/temp";
@@ -27,16 +28,14 @@ it.each([
   ["takes batches", imageTower(), 512],
   ["was exported for one image at a time", imageTower(1), 512],
   ["answers more values than are taken", imageTower(), 400],
-])("gives a batch the unit vectors of its single images when the model %s", async (_, model, dim) => {
+])("gives each picture its own unit vector when the model %s", async (_, model, dim) => {
   const tower = await openTower(model, { dim });
-  const images = await pictures(3);
 
-  const vectors = await tower.embedImages(images);
+  const vectors = await Promise.all((await pictures(2)).map((image) => tower.embedImage(image)));
 
-  expect(vectors).toEqual(await Promise.all(images.map((image) => tower.embedImage(image))));
   expect(vectors[0]).not.toEqual(vectors[1]);
-  expect(vectors[2]).toHaveLength(dim);
-  expect(Math.hypot(...vectors[2]!)).toBeCloseTo(1);
+  expect(vectors[1]).toHaveLength(dim);
+  expect(Math.hypot(...vectors[1]!)).toBeCloseTo(1);
 });
 
 it("refuses work once it is released", async () => {
@@ -44,7 +43,7 @@ it("refuses work once it is released", async () => {
   await tower.dispose();
 
   expect(tower.ready).toBe(false);
-  await expect(tower.embedImages([])).rejects.toThrow("嵌入模型未初始化");
+  await expect(tower.embedImage((await pictures(1))[0]!)).rejects.toThrow("嵌入模型未初始化");
 });
 
 describe("the model's input", () => {
@@ -64,9 +63,9 @@ describe("the model's input", () => {
       [250, 120, 10],
     ],
     [
-      "black under transparency",
+      "white in place of transparency",
       () => plain({ ...orange, alpha: 0 }, 4).extend({ top: 8, right: 8, background: orange }),
-      [0, 0, 0],
+      [255, 255, 255],
     ],
     ["grey as three channels", () => plain({ r: 90, g: 90, b: 90 }, 4).toColourspace("b-w"), [90, 90, 90]],
     ["16 bits as 8", () => plain({ r: 255, g: 0, b: 255 }, 4).toColourspace("rgb16"), [255, 0, 255]],
@@ -99,6 +98,39 @@ describe("the model's input", () => {
     ["a very small black mark", '<circle cx="600" cy="600" r="40"/>'],
   ])("shows the shape of %s on transparency", async (_, shape) => {
     expect(spreadOfRed(await preprocessImage(await drawn(1200, 1200, shape), 224))).toBeGreaterThan(200);
+  });
+
+  const inputOf = async (picture: Buffer) => preprocessImage(await makeWorkingCopy(picture), 224);
+  /** The share of the values that are more than 20 of 255 levels apart. */
+  const shareApart = (a: Float32Array, b: Float32Array) =>
+    a.filter((value, at) => Math.abs(value - b[at]!) * 0.27 * 255 > 20).length / a.length;
+
+  it.each(DESIGNS)("shows the slogan of $name", async (design) => {
+    const dad = await inputOf(await drawDesign(design, { slogan: "BEST DAD EVER" }));
+    const lady = await inputOf(await drawDesign(design, { slogan: "CAT LADY" }));
+
+    expect(shareApart(dad, lady)).toBeGreaterThan(0.05);
+  });
+
+  it.each(DESIGNS.filter(({ ink }) => ink === "#000000"))(
+    "is for $name what it is on white",
+    async (design) => {
+      const transparent = await drawDesign(design);
+      const onWhite = await sharp(transparent).flatten({ background: "#fff" }).toBuffer();
+
+      expect(shareApart(await inputOf(transparent), await inputOf(onWhite))).toBe(0);
+    },
+  );
+
+  it("shows white lettering in a design that takes a twentieth of its canvas", async () => {
+    const [dad, lady] = await Promise.all(
+      ["BEST DAD EVER", "CAT LADY"].map(async (slogan) => {
+        const design = sharp(await drawDesign(WHITE_BESIDE_MOTIF, { slogan }));
+        return inputOf(await design.extend({ right: 700, bottom: 700, background: "#0000" }).toBuffer());
+      }),
+    );
+
+    expect(shareApart(dad!, lady!)).toBeGreaterThan(0.05);
   });
 
   it("keeps the detail of a long banner, which its working copy has lost", async () => {

@@ -1,6 +1,5 @@
 import type { WorkingCopy } from "@main/lib/working-copy";
 import type { OnnxModel } from "@main/services/onnx";
-import { errorMessage } from "@shared/errors";
 import { type EmbeddingProvider, l2Normalize } from "../provider";
 import { loadClipModel } from "./clip-model";
 import { preprocessImage } from "./preprocess";
@@ -12,10 +11,10 @@ export interface ClipVisionOptions {
   inputSize?: number;
 }
 
-/** How the runtime words it when a model was exported for one image at a time. */
-const BATCH_REFUSED = /batch|dim|shape/i;
-
-/** The vision tower of a CLIP model, run on this machine. */
+/**
+ * The vision tower of a CLIP model, run on this machine, once for each picture. A quantised model takes one
+ * scale for a whole batch, so there a picture's vector would depend on its neighbours.
+ */
 export class ClipOnnxProvider implements EmbeddingProvider<WorkingCopy> {
   readonly id: string;
   readonly dim: number;
@@ -42,14 +41,12 @@ export class ClipOnnxProvider implements EmbeddingProvider<WorkingCopy> {
 
   async embedImage(image: WorkingCopy): Promise<Float32Array> {
     const model = this.requireModel();
-    return this.embedInput(model, await preprocessImage(image, this.inputSize));
-  }
+    const side = this.inputSize;
+    const data = await preprocessImage(image, side);
 
-  async embedImages(images: readonly WorkingCopy[]): Promise<Float32Array[]> {
-    const model = this.requireModel();
-    const inputs = await Promise.all(images.map((image) => preprocessImage(image, this.inputSize)));
-    const batch = inputs.length > 1 ? await this.embedAsBatch(model, inputs) : null;
-    return batch ?? Promise.all(inputs.map((input) => this.embedInput(model, input)));
+    const [inputName = ""] = model.inputNames;
+    const output = await model.run({ [inputName]: { data, dims: [1, 3, side, side] } });
+    return l2Normalize(output.data.subarray(0, this.dim));
   }
 
   async dispose(): Promise<void> {
@@ -61,36 +58,5 @@ export class ClipOnnxProvider implements EmbeddingProvider<WorkingCopy> {
   private requireModel(): OnnxModel {
     if (!this.model) throw new Error("嵌入模型未初始化");
     return this.model;
-  }
-
-  private async embedInput(model: OnnxModel, input: Float32Array): Promise<Float32Array> {
-    return this.vectorAt(await this.run(model, [input]), 0);
-  }
-
-  /** Null when this model has to take the images one by one. */
-  private async embedAsBatch(model: OnnxModel, inputs: Float32Array[]): Promise<Float32Array[] | null> {
-    try {
-      const output = await this.run(model, inputs);
-      // In a wider output, an image would be given values that belong to the one before it.
-      if (output.length !== inputs.length * this.dim) return null;
-      return inputs.map((_, index) => this.vectorAt(output, index));
-    } catch (error) {
-      if (BATCH_REFUSED.test(errorMessage(error))) return null;
-      throw error;
-    }
-  }
-
-  private async run(model: OnnxModel, inputs: Float32Array[]): Promise<Float32Array> {
-    const side = this.inputSize;
-    const data = new Float32Array(inputs.length * 3 * side * side);
-    for (const [index, input] of inputs.entries()) data.set(input, index * input.length);
-
-    const [inputName = ""] = model.inputNames;
-    const output = await model.run({ [inputName]: { data, dims: [inputs.length, 3, side, side] } });
-    return output.data;
-  }
-
-  private vectorAt(output: Float32Array, index: number): Float32Array {
-    return l2Normalize(output.subarray(index * this.dim, (index + 1) * this.dim));
   }
 }

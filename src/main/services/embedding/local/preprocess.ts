@@ -1,7 +1,13 @@
+import { chooseGround } from "@main/lib/ground";
 import { openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
-import { contrastingGround, isFlatWithoutAlpha } from "../ink";
-import { type BBox, centreOnWhiteSquare, findContent } from "../normalize-content";
+import { type BBox, centreOnSquare, findContent, flattened } from "../normalize-content";
+
+/**
+ * Part of the model's identity. Count it up when pictures get another input than before: the vectors in the
+ * library are then made anew, once.
+ */
+export const INPUT_REVISION = 2;
 
 /** The published values with which CLIP was trained, for red, green and blue. */
 const CLIP_MEAN = [0.48145466, 0.4578275, 0.40821073] as const;
@@ -9,13 +15,13 @@ const CLIP_STD = [0.26862954, 0.26130258, 0.27577711] as const;
 
 /** The model's input for the picture's content, or else its centred square: red plane, green, then blue. */
 export async function preprocessImage(picture: WorkingCopy, side: number): Promise<Float32Array> {
-  const box = await findContent(picture);
+  const ground = await chooseGround(picture);
+  const box = await findContent(picture, ground);
   const copy = await withEnoughDetail(picture, box, side);
-  const content = box ? await toRaster(centreOnWhiteSquare(openRaster(copy), scaledTo(copy, box))) : copy;
-
-  const square = await toRaster(openRaster(content).resize(side, side, { fit: "cover" }));
-  if (!isFlatWithoutAlpha(square)) return toPlanes(square);
-  return toPlanes(await toRaster(openRaster(square).flatten({ background: contrastingGround(square) })));
+  const content = box ? await toRaster(centreOnSquare(openRaster(copy), scaledTo(copy, box), ground)) : copy;
+  return toPlanes(
+    await toRaster(flattened(openRaster(content), ground).resize(side, side, { fit: "cover" })),
+  );
 }
 
 /** Of a small motif or a long banner the copy has kept too few pixels; those go back to the file. */
@@ -39,7 +45,6 @@ function scaleSpan(start: number, length: number, scale: number): [start: number
   return [scaledStart, end - scaledStart];
 }
 
-/** Alpha is dropped here, after the scaling, which has turned every transparent pixel black. */
 function toPlanes({ data, width, height, channels }: Raster): Float32Array {
   const area = width * height;
   const planes = new Float32Array(3 * area);
