@@ -1,4 +1,4 @@
-import { mkdir } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { PixelSize } from "@shared/types";
 import sharp, { type Region, type Sharp } from "sharp";
@@ -81,6 +81,14 @@ export function noisePicture(width: number, height: number): Sharp {
   const random = seededRandom(1);
   const pixels = new Uint8Array(width * height * 3).map(() => random() * 256);
   return sharp(pixels, { raw: { width, height, channels: 3 } });
+}
+
+/** Its header says 20,000 × 20,000 pixels, which is above the decoder's limit. */
+export async function makeOversizedJpeg(path: string): Promise<string> {
+  const jpeg = await noisePicture(128, 128).jpeg({ quality: 100 }).toBuffer();
+  jpeg.writeUInt32BE(20_000 * 0x10001, jpeg.indexOf("ffc0", 0, "hex") + 5);
+  await writeFile(path, jpeg);
+  return path;
 }
 
 /** A red print on white, for the stand-ins of the models that cut out and pick. It fills the middle by default. */

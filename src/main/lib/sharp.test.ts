@@ -41,6 +41,22 @@ it.each([
   }
 });
 
+it.each([
+  ["jpg", "图片文件不完整"],
+  ["avif", "图片文件不完整"],
+  ["png", "已损坏或不完整"],
+  ["webp", "已损坏或不完整"],
+  ["tiff", "已损坏或不完整"],
+])("says in Chinese that half a %s cannot be read", async (extension, sentence) => {
+  const bytes = readFileSync(await makeImage(join(tempDir(), `design.${extension}`), { width: 400 }));
+
+  await expect(
+    sharp(bytes.subarray(0, bytes.length * 0.7))
+      .raw()
+      .toBuffer(),
+  ).rejects.toThrow(sentence);
+});
+
 it.skipIf(process.platform === "win32")("does not wait for a named pipe", async () => {
   const path = join(tempDir(), "design.png");
   execFileSync("mkfifo", [path]);

@@ -2,6 +2,7 @@
 
 // biome-ignore lint/style/noRestrictedImports: this is the door
 import libvips, { type Sharp, type SharpOptions } from "sharp";
+import { wordDecodeError } from "./decode-error";
 import { assertPictureBytes, assertPictureFile } from "./picture-file";
 
 // libvips caches operations by file name and keeps those files open. A replaced picture would be
@@ -53,7 +54,11 @@ function guard(pipeline: Sharp, check: () => void | Promise<void>): Sharp {
         options: { value: { ...Reflect.get(pipeline, "options") } },
       });
       await check();
-      return Reflect.apply(read, asItIsNow, args);
+      try {
+        return await Reflect.apply(read, asItIsNow, args);
+      } catch (error) {
+        throw wordDecodeError(error);
+      }
     });
   }
   return pipeline;

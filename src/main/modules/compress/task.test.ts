@@ -1,7 +1,7 @@
-import { readFileSync, statSync, writeFileSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb } from "@kit/db";
-import { noisePicture } from "@kit/images";
+import { makeOversizedJpeg, noisePicture } from "@kit/images";
 import { request, testShell } from "@kit/shell";
 import { runTask, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
@@ -75,15 +75,11 @@ it("leaves the originals as they were when it writes into their folder", async (
 });
 
 it("refuses an outside picture above the decoder's pixel limit", async () => {
-  const bomb = await noisePicture(128, 128).jpeg({ quality: 100 }).toBuffer();
-  const frameHeader = bomb.indexOf("ffc0", 0, "hex");
-  bomb.writeUInt32BE(20_000 * 0x10001, frameHeader + 5);
-  const path = join(tempDir(), "bomb.jpg");
-  writeFileSync(path, bomb);
+  const path = await makeOversizedJpeg(join(tempDir(), "bomb.jpg"));
 
   const { failed } = await compress({ paths: [path], outputDir: tempDir() });
 
-  expect(failed).toEqual([{ file: "bomb.jpg", error: expect.stringContaining("pixel limit") }]);
+  expect(failed).toEqual([{ file: "bomb.jpg", error: expect.stringContaining("像素过多") }]);
 });
 
 it("fails without inputs, and starts no further one after a cancellation", async () => {

@@ -90,7 +90,9 @@ function MissingThumb() {
 
 /** Fills the box of a picture whose file is there but cannot be shown. */
 function UnreadableThumb() {
-  return <FailedThumb icon={FileWarning} text="无法预览" title="文件可能已损坏，或正被其他程序占用" />;
+  return (
+    <FailedThumb icon={FileWarning} text="无法预览" title="文件可能已损坏、像素过多，或正被其他程序占用" />
+  );
 }
 
 function FailedThumb({ icon: Icon, text, title }: { icon: LucideIcon; text: string; title: string }) {
