@@ -32,7 +32,7 @@ export interface ConvertSession {
   proxyUsed: string[];
   items: BoardItem[];
   /** Source images that could not be loaded. */
-  skipped: { filename: string; reason: string }[];
+  skipped: { filename: string; reason: string; isTooLarge?: boolean }[];
   createdAt: IsoTime;
 }
 
@@ -43,6 +43,7 @@ export interface BoardItem {
   proxyPath: string;
   /** The source's file name. */
   name: string;
+  /** Not rounded, so that both have exactly the proportions of the source. */
   proxyWidth: number;
   proxyHeight: number;
   /** From the frame's centre to the image's, in target pixels, positive to the right and downward. */

@@ -1,7 +1,6 @@
-import { sharp } from "@main/lib/sharp";
 import { isRootPresent, libraryService } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
-import { proxyService } from "@main/services/proxy";
+import { exactProxySize, proxyService } from "@main/services/proxy";
 import { runWorkerPool } from "@main/services/task";
 import { errorCode, errorMessage } from "@shared/errors";
 import type { BoardItem, ConvertSession, PixelSize, ScannedFile } from "@shared/types";
@@ -22,8 +21,9 @@ export async function buildBoards(images: readonly ScannedFile[], target: PixelS
     ({ filename }, _index, error) => {
       const message = errorMessage(error);
       logWarn("MAIN", `[convert:start-session] 跳过损坏文件 ${filename}: ${message}`);
-      const isWorded = errorCode(error) === "E_PROXY_DECODE_FAILED";
-      skipped.push({ filename, reason: isWorded ? message : `读取失败：${message}` });
+      const isTooLarge = errorCode(error) === "E_IMAGE_TOO_LARGE";
+      const isWorded = isTooLarge || errorCode(error) === "E_PROXY_DECODE_FAILED";
+      skipped.push({ filename, reason: isWorded ? message : `读取失败：${message}`, isTooLarge });
       return null;
     },
   );
@@ -39,15 +39,15 @@ async function resolveProxyRoot(): Promise<string> {
 /** The image is centred and just covers the canvas. */
 async function buildBoard(image: ScannedFile, target: PixelSize, proxyRoot: string): Promise<BoardItem> {
   const proxyPath = await proxyService.ensure(proxyRoot, image.path);
-  const { width, height } = await sharp(proxyPath).metadata();
-  const scale = Math.max(target.width / width, target.height / height);
+  const { proxyWidth, proxyHeight } = await exactProxySize(image.path);
+  const scale = Math.max(target.width / proxyWidth, target.height / proxyHeight);
   return {
     id: genId(),
     srcPath: image.path,
     proxyPath,
     name: image.filename,
-    proxyWidth: width,
-    proxyHeight: height,
+    proxyWidth,
+    proxyHeight,
     offsetX: 0,
     offsetY: 0,
     scaleX: scale,

@@ -1,7 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
-import { makeImage } from "@kit/images";
+import { makeImage, makeOversizedJpeg } from "@kit/images";
 import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { writeTree } from "@kit/tree";
@@ -49,6 +49,11 @@ it("covers the preset's canvas with each image, in scan order, and names those i
     ],
     skipped: [{ filename: "坏.png", reason: expect.stringContaining("图片损坏或格式不支持：坏.png") }],
   });
+});
+
+it("does not call a picture damaged that has too many pixels", async () => {
+  await makeOversizedJpeg(join(folder, "巨幅.jpg"));
+  await expect(start()).rejects.toThrow(/^无可加载的图片（巨幅\.jpg：图片像素过多[^损]+$/);
 });
 
 it("lets a custom size win over the preset and its bleed, also while the library's drive is away", async () => {

@@ -86,7 +86,11 @@ async function buildSession(params: ConvertStartParams, images: ScannedFile[]): 
   const target = { width, height };
   const { items, skipped } = await buildBoards(images, target);
   if (items.length === 0) {
-    throw new AppError("E_CONVERT_NO_VALID_IMAGES", `无可加载的图片（${skipped.length} 张损坏或格式不支持）`);
+    const tooLarge = skipped.find(({ isTooLarge }) => isTooLarge);
+    const cause = tooLarge
+      ? `${tooLarge.filename}：${tooLarge.reason}`
+      : `${skipped.length} 张损坏或格式不支持`;
+    throw new AppError("E_CONVERT_NO_VALID_IMAGES", `无可加载的图片（${cause}）`);
   }
   if (skipped.length > 0) {
     logInfo("MAIN", `[convert:start-session] 成功 ${items.length} 张，跳过 ${skipped.length} 张损坏文件`);

@@ -4,6 +4,7 @@ import { writeFileAtomically } from "@main/lib/files";
 import { sharp, uprightWithin } from "@main/lib/sharp";
 import { withoutExtension } from "@main/modules/batch";
 import { describeError, logError } from "@main/services/logger";
+import { exactProxySize } from "@main/services/proxy";
 import { removeBgService } from "@main/services/removebg";
 import { PROXY } from "@shared/constants";
 import { AppError } from "@shared/errors";
@@ -50,7 +51,7 @@ async function writeCutout(source: string, pathStem: string) {
   const [srcPath, proxyPath] = [`${pathStem}-cutout.png`, `${pathStem}-proxy.png`];
   await writeFileAtomically(srcPath, await withDensityOf(source, bytes));
   // The size of the board's own proxies, so that its transform stays valid.
-  const proxy = await uprightWithin(srcPath, PROXY.maxEdge).png().toBuffer({ resolveWithObject: true });
-  await writeFileAtomically(proxyPath, proxy.data);
-  return { srcPath, proxyPath, proxyWidth: proxy.info.width, proxyHeight: proxy.info.height };
+  const proxy = await uprightWithin(srcPath, PROXY.maxEdge).png().toBuffer();
+  await writeFileAtomically(proxyPath, proxy);
+  return { srcPath, proxyPath, ...(await exactProxySize(srcPath)) };
 }

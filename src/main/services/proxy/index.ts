@@ -6,7 +6,7 @@ import { writeFileAtomically } from "@main/lib/files";
 import { sharp, uprightWithin } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { PROXY } from "@shared/constants";
-import { AppError, errorMessage } from "@shared/errors";
+import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { fileNameOf } from "@shared/filename";
 import { shell } from "@shell/index";
 
@@ -51,6 +51,16 @@ async function hasAlpha(source: string): Promise<boolean> {
   }
 }
 
+/**
+ * The size of a picture's proxy before it is rounded to whole pixels. A board that took the rounded one would
+ * have other proportions than the picture, by several pixels of a print.
+ */
+export async function exactProxySize(source: string): Promise<{ proxyWidth: number; proxyHeight: number }> {
+  const { width, height } = (await sharp(source).metadata()).autoOrient;
+  const longEdge = Math.max(width, height);
+  return { proxyWidth: (width * PROXY.maxEdge) / longEdge, proxyHeight: (height * PROXY.maxEdge) / longEdge };
+}
+
 export function proxyPath(root: string, fileHash: string, format: ProxyFormat): string {
   return join(root, PROXY_FOLDER, `${fileHash.slice(0, 16)}.${format}`);
 }
@@ -71,6 +81,7 @@ async function render(source: string, format: ProxyFormat): Promise<Buffer> {
   try {
     return await encoded.toBuffer();
   } catch (error) {
+    if (errorCode(error) === "E_IMAGE_TOO_LARGE") throw error;
     const file = fileNameOf(source);
     throw new AppError("E_PROXY_DECODE_FAILED", `图片损坏或格式不支持：${file}（${errorMessage(error)}）`);
   }

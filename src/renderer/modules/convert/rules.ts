@@ -36,13 +36,17 @@ export function formatSize({ width, height }: PixelSize): string {
 }
 
 export function loadedMessage({ items, skipped }: ConvertSession): string {
-  return `已加载 ${items.length} 张图片${skipped.length > 0 ? `（跳过 ${skipped.length} 张损坏文件）` : ""}`;
+  return `已加载 ${items.length} 张图片${skipped.length > 0 ? `（跳过 ${skipped.length} 张${skippedNoun(skipped)}）` : ""}`;
 }
 
 export function skippedAtLoading({ skipped }: ConvertSession): SkippedInfo | null {
   if (skipped.length === 0) return null;
   const detail = skipped.map(({ filename, reason }) => ({ filename, label: reason }));
-  return { prefix: "加载时跳过", noun: "损坏文件", count: skipped.length, detail };
+  return { prefix: "加载时跳过", noun: skippedNoun(skipped), count: skipped.length, detail };
+}
+
+function skippedNoun(skipped: ConvertSession["skipped"]): string {
+  return skipped.some(({ isTooLarge }) => isTooLarge) ? "无法加载的文件" : "损坏文件";
 }
 
 /** Both sides of a card's border together. */

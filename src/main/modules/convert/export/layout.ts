@@ -1,6 +1,7 @@
 // Where a board's image lies on the canvas. As on the board, it is scaled along its own axes, mirrored,
 // turned about its centre and then moved.
 
+import { hairlinePx } from "@shared/board-edges";
 import { AppError } from "@shared/errors";
 import type { BoardItem, PixelSize } from "@shared/types";
 import type { Region } from "sharp";
@@ -19,9 +20,13 @@ export interface Layout {
   angleDeg: number;
   /** What the canvas shows of the part, once that is mirrored and turned. */
   visible: Region;
+  /** The gaps to the canvas's edges that no board shows. The image's outermost pixels fill them. */
+  hairlines: Sides;
   /** The canvas that stays uncovered around it. */
-  margins: { left: number; top: number; right: number; bottom: number };
+  margins: Sides;
 }
+
+type Sides = Record<"left" | "top" | "right" | "bottom", number>;
 
 interface Point {
   x: number;
@@ -40,13 +45,22 @@ export function layOut(board: BoardItem, canvas: PixelSize): Layout | null {
   if (!covered) return null;
 
   const { left, top, width, height } = covered;
+  const gaps = { left, top, right: canvas.width - left - width, bottom: canvas.height - top - height };
+  // An image at a slant meets an edge with a corner only.
+  const limitPx = pose.angleDeg % 90 === 0 ? hairlinePx(canvas) : 0;
   return {
     scaled: pose.scaled,
     part,
     angleDeg: pose.angleDeg,
     visible: { left: left - turned.left, top: top - turned.top, width, height },
-    margins: { left, top, right: canvas.width - left - width, bottom: canvas.height - top - height },
+    hairlines: keepSides(gaps, (gap) => gap <= limitPx),
+    margins: keepSides(gaps, (gap) => gap > limitPx),
   };
+}
+
+function keepSides({ left, top, right, bottom }: Sides, test: (gap: number) => boolean): Sides {
+  const keep = (gap: number) => (test(gap) ? gap : 0);
+  return { left: keep(left), top: keep(top), right: keep(right), bottom: keep(bottom) };
 }
 
 /** The way between the scaled image's pixels and the canvas's. */

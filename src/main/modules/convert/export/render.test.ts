@@ -1,4 +1,6 @@
 import { join } from "node:path";
+import { openTestDb } from "@kit/db";
+import { noisePicture } from "@kit/images";
 import { tempDir } from "@kit/temp";
 import { type Raster, toRaster } from "@main/lib/raster";
 import { buildBleedTiles } from "@shared/bleed";
@@ -6,6 +8,7 @@ import { ZERO_BLEED } from "@shared/constants";
 import type { BleedSpec, BoardClipShape, BoardItem, PixelSize } from "@shared/types";
 import sharp, { type Sharp } from "sharp";
 import { beforeEach, describe, expect, it } from "vitest";
+import { buildBoards } from "../boards";
 import type { Encoding } from "./encoding";
 import { renderBoard } from "./render";
 
@@ -122,6 +125,21 @@ describe("the image's place", () => {
     expect(middle.equals(file.data)).toBe(true);
   });
 
+  it("copies a design of the canvas's size unchanged, though its proxy's size is rounded", async () => {
+    openTestDb();
+    const canvas = { width: 2480, height: 101 };
+    const design = () => noisePicture(canvas.width, canvas.height).ensureAlpha(0.5);
+    const path = await save(design(), "design.png");
+    const { items } = await buildBoards(
+      [{ path, filename: "design.png", sizeBytes: 0, relPath: "" }],
+      canvas,
+    );
+
+    const file = await render(items[0]!, { canvas });
+
+    expect((await design().raw().toBuffer()).equals(file.data)).toBe(true);
+  });
+
   it.each<[orientation: number, store: (upright: Sharp) => Sharp]>([
     [2, (upright) => upright.flop()],
     [3, (upright) => upright.rotate(180)],
@@ -225,6 +243,21 @@ describe("bleed", () => {
     );
     expect(file).toMatchObject({ width: 295, height: 190 });
     expect(wrong).toEqual([]);
+  });
+
+  it.each([
+    { gapPx: 3, rotation: 0, alpha: 255 },
+    { gapPx: 3, rotation: 180, alpha: 255 },
+    { gapPx: 9, rotation: 0, alpha: 0 },
+  ])("stretches the image across a gap only if no board shows it: %j", async ({ gapPx, rotation, alpha }) => {
+    const canvas = { width: 3000, height: SOURCE.height + 2 * gapPx };
+    const file = await render({ rotation }, { canvas, bleed: { ...sides, mode: "extend" } });
+
+    const middle = sides.left + canvas.width / 2;
+    expect([0, file.height - 1].map((y) => pixelAt(file, middle, y)[3])).toEqual([alpha, alpha]);
+    expect(pixelAt(file, middle, sides.top + gapPx + 64)).toEqual(
+      rotation ? [127, 126, 77, 255] : [128, 128, 77, 255],
+    );
   });
 
   it.each([

@@ -42,10 +42,22 @@ async function placeOnCanvas(board: BoardItem, canvas: PixelSize, background: st
   const layout = layOut(board, canvas);
   if (!layout) return sharp({ create: { ...canvas, channels: 4, background }, limitInputPixels: false });
 
-  const picture = await visibleImage(board, layout, background);
+  const picture = await closeHairlines(await visibleImage(board, layout, background), layout);
   return picture
     .flatten(background !== TRANSPARENT && { background })
     .extend({ ...layout.margins, background });
+}
+
+/** Scaling the image up to the edges would blur every line of it. */
+async function closeHairlines(picture: Sharp, { visible, hairlines }: Layout): Promise<Sharp> {
+  const { left, top, right, bottom } = hairlines;
+  if (left + top + right + bottom === 0) return picture;
+  const closed = await toRaster(picture.extend({ ...hairlines, extendWith: "copy" }));
+  return openRaster({
+    ...closed,
+    width: visible.width + left + right,
+    height: visible.height + top + bottom,
+  });
 }
 
 /** libvips computes only the pixels that are asked for, so the zoom costs neither time nor memory. */

@@ -1,4 +1,5 @@
 import { type BleedRect, type BleedTile, buildBleedTiles } from "@shared/bleed";
+import { hairlinePx } from "@shared/board-edges";
 import type Konva from "konva";
 import { useState } from "react";
 import { Shape } from "react-konva";
@@ -58,11 +59,25 @@ function paintFinishedArea(canvas: HTMLCanvasElement, { image, paint, layout, gr
 
   context.fillStyle = ground ?? "transparent";
   context.fillRect(0, 0, canvas.width, canvas.height);
+  if (layout.bleed.mode === "extend") keepOpenEdgesBare(context, image, layout);
   context.scale(canvas.width / crop.width, canvas.height / crop.height);
   context.translate(-crop.x, -crop.y);
   const { a, b, c, d, e, f } = new DOMMatrix(image.getTransform().getMatrix());
   context.transform(a, b, c, d, e, f);
   paint(context);
+}
+
+/** One row here stands for many of the file's, whose bleed repeats only the outermost of them. */
+function keepOpenEdgesBare(context: CanvasRenderingContext2D, image: Konva.Node, layout: BoardLayout): void {
+  const { crop, cropScale, target } = layout;
+  const box = image.getClientRect({ relativeTo: image.getParent() ?? undefined });
+  // The export rounds a gap to whole pixels.
+  const inset = (gap: number) => (gap / cropScale < hairlinePx(target) + 0.5 ? 0 : 1);
+  const [left, top] = [inset(box.x - crop.x), inset(box.y - crop.y)];
+  const right = inset(crop.x + crop.width - box.x - box.width);
+  const bottom = inset(crop.y + crop.height - box.y - box.height);
+  context.rect(left, top, context.canvas.width - left - right, context.canvas.height - top - bottom);
+  context.clip();
 }
 
 function copyTile(context: Konva.Context, from: HTMLCanvasElement, tile: BleedTile, layout: BoardLayout) {
