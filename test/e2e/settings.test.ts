@@ -84,6 +84,8 @@ it("creates a category, and stores a size typed as the delivery size as the fini
   await button(page, "创建品类").click();
 
   for (const edge of "上右下左") await page.getByLabel(`${edge}出血`).fill("10");
+  await page.getByLabel("左出血").selectText();
+  await page.keyboard.type("10.43");
   await button(page, "保存").click();
   await page.getByRole("alert").getByText("请先填写目标尺寸").waitFor();
 

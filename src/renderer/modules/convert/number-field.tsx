@@ -1,4 +1,5 @@
 import { TextField } from "@renderer/components/ui";
+import { useTypedText } from "@renderer/lib/hooks/use-typed-text";
 import { clsx } from "clsx";
 import type { ComponentProps } from "react";
 
@@ -21,12 +22,15 @@ interface PixelFieldProps extends Omit<ComponentProps<typeof TextField>, "value"
 
 /** Whole pixels. An empty field stands for 0. */
 export function PixelField({ value, onChange, ...props }: PixelFieldProps) {
+  const text = useTypedText(String(value || ""), (typed) =>
+    onChange(Math.max(0, Math.round(Number(typed)) || 0)),
+  );
   return (
     <NumberField
       min={0}
       className="w-14"
-      value={value || ""}
-      onChange={({ target }) => onChange(Math.max(0, Math.round(Number(target.value)) || 0))}
+      {...text}
+      onChange={({ target }) => text.onChange(target.value)}
       {...props}
     />
   );

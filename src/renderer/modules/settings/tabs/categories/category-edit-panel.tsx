@@ -1,9 +1,10 @@
 import { NumberField } from "@renderer/components/structure";
 import { SegmentedControl, Select } from "@renderer/components/ui";
+import { useTypedText } from "@renderer/lib/hooks/use-typed-text";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { BLEED_EDGES, BLEED_MODE_LABEL } from "@shared/bleed";
 import type { BleedMode, BleedSpec, CategoryWithCount } from "@shared/types";
-import { type ReactNode, useState } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
 import { EditPanel } from "./edit-panels";
 import {
   figuresOf,
@@ -74,10 +75,13 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
   );
 }
 
+/** For a number that is not stored as it is typed: a bleed in whole pixels, a delivery size without its bleed. */
+function DerivedField({ value, onChange, ...props }: ComponentProps<typeof NumberField>) {
+  return <NumberField {...props} {...useTypedText(value, onChange)} />;
+}
+
 function SizeGroup({ preset, onChange }: GroupProps) {
   const [basis, setBasis] = useState<"finished" | "delivery">("finished");
-  // The first digits of a delivery size are smaller than its bleed, and must still stay in the field.
-  const [typing, setTyping] = useState<{ side: Side; text: string } | null>(null);
   const { finished, delivery } = figuresOf(preset);
 
   function field(side: Side) {
@@ -87,12 +91,8 @@ function SizeGroup({ preset, onChange }: GroupProps) {
       side === "width" ? preset.bleed.left + preset.bleed.right : preset.bleed.top + preset.bleed.bottom;
     const shown = liveNumber(preset[side]) > 0 ? String(liveNumber(preset[side]) + bleedPx) : preset[side];
     return {
-      value: typing?.side === side ? typing.text : shown,
-      onBlur: () => setTyping(null),
-      onChange(text: string) {
-        setTyping({ side, text });
-        onChange({ [side]: finishedFromDelivery(side, text, preset.bleed) });
-      },
+      value: shown,
+      onChange: (text: string) => onChange({ [side]: finishedFromDelivery(side, text, preset.bleed) }),
     };
   }
 
@@ -100,8 +100,8 @@ function SizeGroup({ preset, onChange }: GroupProps) {
     <Group title="目标尺寸">
       <div className={LINE}>
         <SegmentedControl label="尺寸口径" options={BASES} value={basis} onChange={setBasis} />
-        <NumberField aria-label="宽度" {...field("width")} />×
-        <NumberField aria-label="高度" {...field("height")} />
+        <DerivedField aria-label="宽度" {...field("width")} />×
+        <DerivedField aria-label="高度" {...field("height")} />
       </div>
       <p>
         像素 · 留空不设置
@@ -120,7 +120,7 @@ function BleedGroup({ bleed, onChange }: { bleed: BleedSpec; onChange: (bleed: B
         {BLEED_EDGES.map(({ edge, label }) => (
           <span key={edge} className="flex items-center gap-1">
             {label}
-            <NumberField
+            <DerivedField
               min={0}
               aria-label={`${label}出血`}
               className={SMALL_NUMBER}
