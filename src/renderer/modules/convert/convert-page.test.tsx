@@ -29,7 +29,7 @@ describe("before editing", () => {
     const presets = holdReplies();
     await openList({ "convert:preset-size": presets.handler });
     await type(screen.getByLabelText("店铺"), "1");
-    expect(button("进入编辑").title).toBe("已选店铺，请同时选择品类");
+    screen.getByText("已选店铺，请同时选择品类");
 
     await type(screen.getByLabelText("品类"), "1");
     await type(screen.getByLabelText("品类"), "2");
@@ -178,6 +178,7 @@ describe("the toolbar", () => {
 describe("the export", () => {
   it("sends the bar's options, and refuses JPG while a selected board has a shape", async () => {
     const api = await openEditor([testBoard(), testBoard({ id: "b", clipShape: { kind: "circle" } })]);
+    screen.getByText("请先选中要导出的画板");
     await press("全选", "浏览…", "处理图片（2）");
     expect(toastsShown().at(-1)).toBe("error: 启用异形裁切后必须导出 PNG（JPG 无法保留透明四角）");
 
@@ -208,7 +209,7 @@ describe("the export", () => {
     };
     await endTask(api, { status: "finished", result });
     expect(toastsShown().at(-1)).toBe(
-      "success: 已导出 1 张图片（压缩达标 0，压缩失败 1）（交付 1000×1013，含出血）到 /out",
+      "error: 已导出 1 张图片（压缩达标 0，压缩失败 1）（交付 1000×1013，含出血）到 /out",
     );
   });
 
@@ -246,18 +247,23 @@ describe("the export", () => {
   });
 
   it.each([
-    [{ downloaded: 1, failed: [] }, "success: 已导出 1 张图片到 /out"],
-    [{ downloaded: 0, failed: ["a.jpg"] }, "error: 导出完成：1 张从主机取回失败，成功 0 张"],
-    [{ downloaded: 0, failed: [] }, "error: 导出完成但主机未返回任何文件，请检查与主机的连接后重试"],
-    [null, "error: 从主机取回导出文件失败：不行"],
-  ])("fetches a host's files, and tells the truth about %j", async (fetched, toast) => {
+    [{ downloaded: 1, failed: [] }, { compressSucceeded: 1 }, "success: 已导出 1 张图片到 /out"],
+    [
+      { downloaded: 1, failed: [] },
+      { superResSucceeded: 0, superResFailed: 1 },
+      "error: 已导出 1 张图片（放大成功 0，放大失败 1）到 /out",
+    ],
+    [{ downloaded: 0, failed: ["a.jpg"] }, {}, "error: 导出完成：1 张从主机取回失败，成功 0 张"],
+    [{ downloaded: 0, failed: [] }, {}, "error: 导出完成但主机未返回任何文件，请检查与主机的连接后重试"],
+    [null, {}, "error: 从主机取回导出文件失败：不行"],
+  ])("fetches a host's files, and tells the truth about %j and %j", async (fetched, passes, toast) => {
     const api = await openEditor(
       [testBoard()],
       { "remote:download-files": () => fetched ?? refuse() },
       { partner: true },
     );
     await press("全选", "浏览…", "处理图片（1）", "开始处理");
-    await endTask(api, { status: "finished", result: RESULT });
+    await endTask(api, { status: "finished", result: { ...RESULT, ...passes } });
 
     expect(api.sent("convert:export")).toMatchObject([{ outputDir: "" }]);
     expect(api.sent("remote:download-files")).toEqual([{ paths: ["/host/a.jpg"], destDir: "/out" }]);

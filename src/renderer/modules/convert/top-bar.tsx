@@ -145,15 +145,12 @@ function CustomSize({ target: { choice, setCustom } }: { target: Target }) {
 function StartButton({ target, sources, starting, onStart }: Omit<ConvertTopBarProps, "session" | "bleed">) {
   const refusal = startRefusal(target.choice, sources.items.length);
   return (
-    <Button
-      variant="primary"
-      className="ml-auto"
-      title={refusal ?? undefined}
-      disabled={!!refusal || starting || sources.picker.busy}
-      onClick={onStart}
-    >
-      {starting ? "加载中…" : "进入编辑"}
-    </Button>
+    <div className={clsx("flex grow items-center justify-end gap-2", refusal && "basis-48")}>
+      {refusal && <p className="text-right text-xs text-gray-500">{refusal}</p>}
+      <Button variant="primary" disabled={!!refusal || starting || sources.picker.busy} onClick={onStart}>
+        {starting ? "加载中…" : "进入编辑"}
+      </Button>
+    </div>
   );
 }
 

@@ -88,6 +88,7 @@ function BleedChoice({ target, bleed }: Pick<ExportBarProps, "target" | "bleed">
     <div className="flex items-center gap-1.5" title="本次导出的尺寸口径：成品图不含出血，含出血按四边外扩">
       <SegmentedControl
         label="尺寸口径"
+        blursOnClick
         options={BLEED_CHOICES}
         value={bleed.isIncluded ? "bleed" : "finished"}
         onChange={(choice) => bleed.setIncluded(choice === "bleed")}
@@ -131,7 +132,7 @@ function OutputFolder({ tools: { outputDir, remember } }: { tools: Tools }) {
 function ProcessButton({ outputDir, exporter }: { outputDir: string; exporter: Exporter }) {
   const { task, count, refusal } = exporter;
   const [confirming, setConfirming] = useState(false);
-  const lacking = (count === 0 && "请先选中要导出的画板") || (!outputDir && "请先选择导出目录") || undefined;
+  const lacking = (count === 0 && "请先选中要导出的画板") || (!outputDir && "请先选择导出目录");
 
   function ask(): void {
     if (refusal) toastError(refusal);
@@ -145,15 +146,12 @@ function ProcessButton({ outputDir, exporter }: { outputDir: string; exporter: E
 
   return (
     <>
-      <Button
-        variant="primary"
-        className="ml-auto"
-        title={lacking}
-        disabled={task.isRunning || !!lacking}
-        onClick={ask}
-      >
-        {task.isRunning ? "处理中…" : `处理图片（${count}）`}
-      </Button>
+      <div className="ml-auto flex items-center gap-2">
+        {lacking && !task.isRunning && <p className="text-gray-500">{lacking}</p>}
+        <Button variant="primary" disabled={task.isRunning || !!lacking} onClick={ask}>
+          {task.isRunning ? "处理中…" : `处理图片（${count}）`}
+        </Button>
+      </div>
       <ConfirmDialog
         open={confirming}
         title="开始处理"

@@ -51,13 +51,21 @@ export interface Report {
 
 export function localReport(result: ConvertExportTaskResult): Report {
   const { exported, outputDir, deliver } = result;
-  const notes = [
-    passNote("放大成功", result.superResSucceeded, "放大失败", result.superResFailed),
-    passNote("压缩达标", result.compressSucceeded, "压缩失败", result.compressFailed),
-    deliver ? `（交付 ${formatSize(deliver)}，含出血）` : "",
-  ];
-  const message = `已导出 ${exported} 张图片${notes.join("")}到 ${outputDir}`;
-  return failedBoards(result, exported) ?? { kind: "success", message };
+  const bleedNote = deliver ? `（交付 ${formatSize(deliver)}，含出血）` : "";
+  const message = `已导出 ${exported} 张图片${passNotes(result)}${bleedNote}到 ${outputDir}`;
+  return failedBoards(result, exported) ?? { kind: failedPassNotes(result) ? "error" : "success", message };
+}
+
+function passNotes(result: ConvertExportTaskResult): string {
+  return (
+    passNote("放大成功", result.superResSucceeded, "放大失败", result.superResFailed) +
+    passNote("压缩达标", result.compressSucceeded, "压缩失败", result.compressFailed)
+  );
+}
+
+/** Empty unless a file was left smaller in pixels, or larger in bytes, than was asked. */
+function failedPassNotes(result: ConvertExportTaskResult): string {
+  return result.superResFailed || result.compressFailed ? passNotes(result) : "";
 }
 
 function passNote(
@@ -78,19 +86,24 @@ export function partnerReport(
 ): Report {
   const failure = failedBoards(result, downloaded);
   if (failure) return failure;
+  const notes = failedPassNotes(result);
   if (failed.length > 0) {
-    return { kind: "error", message: `导出完成：${failed.length} 张从主机取回失败，成功 ${downloaded} 张` };
+    return {
+      kind: "error",
+      message: `导出完成：${failed.length} 张从主机取回失败，成功 ${downloaded} 张${notes}`,
+    };
   }
   if (downloaded === 0)
     return { kind: "error", message: "导出完成但主机未返回任何文件，请检查与主机的连接后重试" };
-  return { kind: "success", message: `已导出 ${downloaded} 张图片到 ${folder}` };
+  return { kind: notes ? "error" : "success", message: `已导出 ${downloaded} 张图片${notes}到 ${folder}` };
 }
 
-function failedBoards({ failed }: ConvertExportTaskResult, succeeded: number): Report | undefined {
+function failedBoards(result: ConvertExportTaskResult, succeeded: number): Report | undefined {
+  const { failed } = result;
   if (!failed[0]) return undefined;
   const { file, error } = failed[0];
   return {
     kind: "error",
-    message: `导出完成：成功 ${succeeded} 张，失败 ${failed.length} 张（${file}：${error}）`,
+    message: `导出完成：成功 ${succeeded} 张，失败 ${failed.length} 张（${file}：${error}）${failedPassNotes(result)}`,
   };
 }
