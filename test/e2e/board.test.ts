@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { dragOnBoard, nextFrames, openBoards } from "@kit/board-page";
-import { makeImage, makeImages } from "@kit/images";
+import { makeImage, makeImages, pixelAt } from "@kit/images";
 import { layoutFaults } from "@kit/layout";
 import { makeLibrary } from "@kit/library";
 import { dropFiles, openPage } from "@kit/page";
@@ -112,6 +112,61 @@ it("exports the bleed that the boards show, in each of its modes", async () => {
         .toBeLessThan(NOISE);
     }
   }
+});
+
+it("shows the ground and the stretched edges that the file will have", async () => {
+  const folder = tempDir();
+  const a4 = { width: 2480, height: 3508 };
+  for (const [name, height] of Object.entries({ exact: 3508, hairline: 3504, short: 3496 })) {
+    await (await design(1, { ...a4, height })).toFile(join(folder, `${name}.png`));
+  }
+  const bleed: BleedSpec = { top: 300, right: 0, bottom: 300, left: 0, mode: "extend" };
+  const { board, press, exportAll } = await openEditor(folder, a4, bleed);
+  await press("全选");
+  await press("Contain");
+
+  const files = await exportAll();
+  expect([...files.keys()]).toEqual(["exact", "hairline", "short"]);
+  for (const [name, file] of files) {
+    const isWhite = (await pixelAt(file, 100, 0)).every((channel) => channel > 250);
+    expect(isWhite, name).toBe(name === "short");
+    await expect
+      .poll(async () => difference(await looksOf(board(name)), file), { message: name })
+      .toBeLessThan(NOISE);
+  }
+});
+
+it("leaves the keys to the boards after a click on a choice, and paints nothing until a colour is picked", async () => {
+  const folder = tempDir();
+  await (await design(1, SQUARE)).toFile(join(folder, "only.png"));
+  const { page, press } = await openEditor(folder, SQUARE);
+  const [expert, color] = [page.getByRole("radio", { name: "专家" }), page.getByLabel("底色")];
+  const canUndo = () => page.getByRole("button", { name: "撤销" }).isEnabled();
+  await press("全选");
+
+  await expert.click();
+  await page.keyboard.press("ArrowLeft", { delay: 50 });
+  expect([await expert.isChecked(), await canUndo()]).toEqual([true, true]);
+  await page.keyboard.press("Control+z");
+
+  // The picker is the browser's own window. Moved and then cancelled, it reports this.
+  await color.evaluate((field: HTMLInputElement) => {
+    for (const value of ["#ff0000", field.value]) {
+      Reflect.set(HTMLInputElement.prototype, "value", value, field);
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+    }
+  });
+  expect(await canUndo()).toBe(false);
+
+  await color.fill("#2040ff");
+  await expect.poll(canUndo).toBe(true);
+  await color.press("Control+z");
+  await expect.poll(canUndo).toBe(false);
+  await press("底色");
+  await expect.poll(canUndo).toBe(true);
+  await page.keyboard.press("Control+z");
+  await color.click();
+  expect(await canUndo()).toBe(false);
 });
 
 it("snaps to the frame, turns by right angles with Shift, and keeps its keys from behind a question", async () => {

@@ -60,7 +60,7 @@ function namesOf({ key = "", ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent
 }
 
 function isInField({ target }: KeyboardEvent): boolean {
-  return (
-    target instanceof Element && !!target.closest("input, textarea, select, [contenteditable], [role=menu]")
-  );
+  // A colour field has neither an undo nor a use for the arrows.
+  const fields = "input:not([type=color]), textarea, select, [contenteditable], [role=menu]";
+  return target instanceof Element && !!target.closest(fields);
 }

@@ -4,6 +4,7 @@ import { PointPickBanner } from "./assist/point-pick-banner";
 import { useConvertRemoveBg } from "./assist/use-cutout";
 import { usePointPick } from "./assist/use-point-pick";
 import { ConvertBoardGrid } from "./boards/board-grid";
+import { useBackground } from "./boards/use-background";
 import { useBoards } from "./boards/use-boards";
 import { BusyCover } from "./busy-cover";
 import { ExportBar } from "./export/export-bar";
@@ -24,6 +25,7 @@ interface BoardEditorProps {
 export function BoardEditor({ session, bleed, tools, onExit }: BoardEditorProps) {
   const { target } = session;
   const boards = useBoards(session.items);
+  const background = useBackground(boards, tools);
   const shape = useConvertShape(session, boards, tools);
   const pick = usePointPick(target, boards.actions);
   const cutout = useConvertRemoveBg(boards);
@@ -43,14 +45,16 @@ export function BoardEditor({ session, bleed, tools, onExit }: BoardEditorProps)
   return (
     <>
       <ConvertToolbar
-        {...{ target, boards, tools, shape, pick, cutout, onExit }}
+        {...{ target, boards, tools, background, shape, pick, cutout, onExit }}
         canExit={!exporter.task.isRunning}
       />
       <PointPickBanner pick={pick} />
       <div className="relative isolate min-h-0 flex-1">
         <ConvertBoardGrid
           {...{ target, boards, pick }}
+          items={background.shownItems}
           bleed={bleed.exported}
+          format={tools.prefs.format}
           cols={tools.prefs.cols}
           templates={shape.templates.list}
           onSelect={select}

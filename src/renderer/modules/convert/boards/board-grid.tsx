@@ -1,5 +1,5 @@
 import { useVirtualGrid, watchWidth } from "@renderer/lib/pictures/use-virtual-grid";
-import type { BleedSpec, ClipTemplate, PixelSize } from "@shared/types";
+import type { BleedSpec, BoardItem, ClipTemplate, OutputFormat, PixelSize } from "@shared/types";
 import { useLayoutEffect, useMemo, useState } from "react";
 import type { PointPick } from "../assist/use-point-pick";
 import { BoardCard, CAPTION_HEIGHT_PX } from "../card/board-card";
@@ -11,8 +11,11 @@ import { useConvertKeyboard } from "./use-keyboard";
 
 interface ConvertBoardGridProps {
   boards: Boards;
+  /** The boards as they are shown, with a colour that is being tried out. */
+  items: BoardItem[];
   target: PixelSize;
   bleed: BleedSpec;
+  format: OutputFormat;
   cols: number;
   templates: ClipTemplate[];
   pick: PointPick;
@@ -22,8 +25,8 @@ interface ConvertBoardGridProps {
 
 /** Only the rows in view exist: each board has a canvas and a decoded picture. */
 export function ConvertBoardGrid(props: ConvertBoardGridProps) {
-  const { boards, target, bleed, cols, templates, pick, onSelect } = props;
-  const { items, selected, actions } = boards;
+  const { boards, items, target, bleed, format, cols, templates, pick, onSelect } = props;
+  const { selected, actions } = boards;
   const { side, scroller, gridStyle, start, end } = useGrid(items.length, cols);
   const layout = useMemo(() => boardLayout(side, target, bleed), [side, target, bleed]);
   const markedIds = [...(pick.marks?.keys() ?? [])];
@@ -41,6 +44,7 @@ export function ConvertBoardGrid(props: ConvertBoardGridProps) {
             key={item.id}
             item={item}
             layout={layout}
+            format={format}
             template={templates.find(({ id }) => id === templateIdOf(item))}
             selected={selected.has(item.id)}
             soloSelected={selected.size === 1 && selected.has(item.id)}

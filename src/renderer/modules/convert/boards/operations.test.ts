@@ -54,10 +54,18 @@ it("aligns the box of the turned image, larger than the frame or smaller", () =>
 
 it("scales by steps and to a percentage of each axis's base, within limits", () => {
   const board = testBoard({ scaleX: 1.5, scaleY: 0.8, baseScaleX: 1, baseScaleY: 0.5 });
-  expect(applyStepScale(board, 1, 10)).toMatchObject(roughly({ scaleX: 1.6, scaleY: 0.85 }));
-  expect(applyStepScale(board, -1, 500)).toMatchObject({ scaleX: 0.01, scaleY: 0.01 });
+  expect(applyStepScale(board, WIDE, 1, 10)).toMatchObject(roughly({ scaleX: 1.6, scaleY: 0.85 }));
+  expect(applyStepScale(board, WIDE, -1, 500)).toMatchObject({ scaleX: 0.01, scaleY: 0.01 });
   expect(applyPercentScale(board, 200)).toMatchObject(roughly({ scaleX: 2, scaleY: 1.0667 }));
   expect(applyPercentScale(board, 5000).scaleX).toBe(20);
+});
+
+it.each([
+  ["stops at the limit", { scaleX: 19.95, baseScaleX: 2 }, 20],
+  ["grows a strip whose cover lies above the limit", { proxyHeight: 40, scaleX: 25, baseScaleX: 25 }, 27.5],
+  ["never shrinks what is beyond the limit", { scaleX: 40, baseScaleX: 2 }, 40],
+])("a step up %s", (_, fields, scaleX) => {
+  expect(applyStepScale(testBoard(fields), WIDE, 1, 10).scaleX).toBe(scaleX);
 });
 
 it("turns within a full circle, and many small steps end on an exact right angle", () => {

@@ -5,6 +5,8 @@ import type { BoardItem, BoardOp, PixelSize } from "@shared/types";
 
 export const SCALE_MIN = 0.01;
 const SCALE_MAX = 20;
+/** A narrow strip needs more than `SCALE_MAX` just to cover the frame, and must be able to grow from there. */
+const MAX_TIMES_COVER = 2;
 const MAX_PERCENT = 2000;
 export const DEFAULT_ROTATE_STEP_DEG = 45;
 
@@ -75,9 +77,16 @@ export function applyAlign(item: BoardItem, target: PixelSize, h: Alignment, v: 
 }
 
 /** Every step adds the same amount, a percentage of the base scale, however large the image already is. */
-export function applyStepScale(item: BoardItem, direction: 1 | -1, stepPct: number): BoardItem {
+export function applyStepScale(
+  item: BoardItem,
+  target: PixelSize,
+  direction: 1 | -1,
+  stepPct: number,
+): BoardItem {
+  const limit = Math.max(SCALE_MAX, MAX_TIMES_COVER * applyCover(item, target).scaleX);
+  // A handle or a typed percentage can take an image beyond the limit, and a step must not pull it back.
   const step = (scale: number, base = scale) =>
-    clamp(scale + (direction * base * stepPct) / 100, SCALE_MIN, SCALE_MAX);
+    clamp(scale + (direction * base * stepPct) / 100, SCALE_MIN, Math.max(limit, scale));
   return { ...item, scaleX: step(item.scaleX, item.baseScaleX), scaleY: step(item.scaleY, item.baseScaleY) };
 }
 

@@ -1,5 +1,5 @@
 import { Button, Spinner } from "@renderer/components/ui";
-import type { BoardItem, ClipTemplate } from "@shared/types";
+import type { BoardItem, ClipTemplate, OutputFormat } from "@shared/types";
 import { clsx } from "clsx";
 import { Check } from "lucide-react";
 import { type MouseEvent, memo } from "react";
@@ -12,6 +12,8 @@ export const CAPTION_HEIGHT_PX = 24;
 interface BoardCardProps extends EditHandlers {
   item: BoardItem;
   layout: BoardLayout;
+  /** Of the coming export. */
+  format: OutputFormat;
   /** The one that the board is cut to. */
   template?: ClipTemplate;
   selected: boolean;
@@ -56,6 +58,7 @@ export const BoardCard = memo(function BoardCard(props: BoardCardProps) {
           {isShown ? (
             <BoardStage
               {...{ item, layout, bitmap, template, selected, reachesOut, onSelect, onChange }}
+              format={props.format}
               editable={!onPointPick}
             />
           ) : (

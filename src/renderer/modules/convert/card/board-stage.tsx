@@ -2,7 +2,7 @@
 // transparent the checkerboard shows, on which black ink and white ink can both be seen.
 
 import { hasBleed } from "@shared/bleed";
-import type { BoardItem, ClipTemplate, PixelSize } from "@shared/types";
+import type { BoardItem, ClipTemplate, OutputFormat, PixelSize } from "@shared/types";
 import type Konva from "konva";
 import { useState } from "react";
 import { Group, Layer, Rect, Stage } from "react-konva";
@@ -23,6 +23,7 @@ export interface EditHandlers {
 interface BoardStageProps extends EditHandlers {
   item: BoardItem;
   layout: BoardLayout;
+  format: OutputFormat;
   bitmap: ImageBitmap;
   template?: ClipTemplate;
   selected: boolean;
@@ -37,7 +38,7 @@ export function BoardStage(props: BoardStageProps) {
   const [pad, holdPad] = useHeldWhilePressed(reachesOut ? layout.pad : 0);
   const [image, setImage] = useState<Konva.Rect | null>(null);
   const [guides, showGuides] = useGuides();
-  const ground = groundColor(item, layout);
+  const ground = groundColor(item, layout, props.format);
   const paint = (context: Painter) => paintImage(context, bitmap, item, layout);
 
   function press({ target, currentTarget, evt }: Konva.KonvaEventObject<MouseEvent>): void {
@@ -121,9 +122,14 @@ function useGuides() {
   return [guides, show] as const;
 }
 
-/** A bleed of flat colour lies under the whole file, and is white unless the board has a colour. */
-function groundColor({ bgColor }: BoardItem, { bleed }: BoardLayout): string | undefined {
-  return bgColor || (bleed.mode === "color" && hasBleed(bleed) ? "#ffffff" : undefined);
+/** A JPEG is opaque, and a bleed of flat colour lies under the whole file: white, unless the board has a colour. */
+function groundColor(
+  { bgColor }: BoardItem,
+  { bleed }: BoardLayout,
+  format: OutputFormat,
+): string | undefined {
+  const isOpaque = format === "jpg" || (bleed.mode === "color" && hasBleed(bleed));
+  return bgColor || (isOpaque ? "#ffffff" : undefined);
 }
 
 function imageProps(item: BoardItem, layout: BoardLayout): Konva.RectConfig {

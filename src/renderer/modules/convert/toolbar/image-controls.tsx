@@ -2,38 +2,36 @@
 
 import type { Cutout } from "../assist/use-cutout";
 import type { PointPick } from "../assist/use-point-pick";
-import type { Boards } from "../boards/use-boards";
-import type { Tools } from "../use-tools";
+import type { Background } from "../boards/use-background";
 import { ToolButton } from "./tool-button";
 
-export function BackgroundColor({ boards: { selected, actions }, tools }: { boards: Boards; tools: Tools }) {
-  const disabled = selected.size === 0;
+export function BackgroundColor({ background, disabled }: { background: Background; disabled: boolean }) {
+  const { color, tryOut, accept, paintSelected, clearSelected } = background;
 
-  function paint(bgColor: string): void {
-    tools.remember({ toolbarBg: bgColor });
-    actions.withSelected((item) => (item.bgColor === bgColor ? item : { ...item, bgColor }), "bg-color");
+  // React's `onChange` answers every move in the picker; only the browser's own event tells that it closed.
+  function watchClosing(field: HTMLInputElement) {
+    field.addEventListener("change", accept);
+    return () => field.removeEventListener("change", accept);
   }
-  const clear = () =>
-    actions.withSelected((item) => (item.bgColor ? { ...item, bgColor: undefined } : item), "bg-clear");
 
   return (
     <>
-      <label
-        title="更换选中画板的底色（裁剪框内实时预览）"
-        className="flex items-center gap-1 pl-1.5 font-medium text-gray-200 has-disabled:opacity-45"
-      >
+      {/* The field reports no change for the colour that it shows already, which could then never be given. */}
+      <ToolButton title="把右侧的颜色设为选中画板的底色" disabled={disabled} onClick={paintSelected}>
         底色
-        <input
-          type="color"
-          className="size-6 enabled:cursor-pointer"
-          value={tools.remembered.toolbarBg}
-          disabled={disabled}
-          // The field reports no change for the colour that it shows already, which could then never be given.
-          onClick={({ currentTarget }) => paint(currentTarget.value)}
-          onChange={({ target }) => paint(target.value)}
-        />
-      </label>
-      <ToolButton title="清除底色：JPG 导出白底，PNG 导出透明" disabled={disabled} onClick={clear}>
+      </ToolButton>
+      <input
+        ref={watchClosing}
+        type="color"
+        aria-label="底色"
+        title="更换选中画板的底色（裁剪框内实时预览）"
+        className="size-6 enabled:cursor-pointer disabled:opacity-45"
+        value={color}
+        disabled={disabled}
+        onChange={({ target }) => tryOut(target.value)}
+        onBlur={accept}
+      />
+      <ToolButton title="清除底色：JPG 导出白底，PNG 导出透明" disabled={disabled} onClick={clearSelected}>
         无底色
       </ToolButton>
     </>

@@ -1,3 +1,4 @@
+import type { PixelSize } from "@shared/types";
 import type { FocusEvent, KeyboardEvent, MouseEvent } from "react";
 import { applyPercentScale, applyRotation, applyStepScale, scalePercent } from "../boards/operations";
 import type { Boards } from "../boards/use-boards";
@@ -11,7 +12,11 @@ interface StepControlProps {
   tools: Tools;
 }
 
-export function ScaleSteps({ boards: { selectedItems, actions }, tools }: StepControlProps) {
+export function ScaleSteps({
+  boards: { selectedItems, actions },
+  tools,
+  target,
+}: StepControlProps & { target: PixelSize }) {
   const { scaleStepPct } = tools.prefs;
   const [first] = selectedItems;
 
@@ -32,7 +37,7 @@ export function ScaleSteps({ boards: { selectedItems, actions }, tools }: StepCo
         range={SCALE_STEP_RANGE}
         disabled={!first}
         onStep={(direction) =>
-          actions.withSelected((item) => applyStepScale(item, direction, scaleStepPct), "scale-step")
+          actions.withSelected((item) => applyStepScale(item, target, direction, scaleStepPct), "scale-step")
         }
         onCommit={(scaleStepPct) => tools.setPrefs({ scaleStepPct })}
       />

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import type { Cutout } from "../assist/use-cutout";
 import type { PointPick } from "../assist/use-point-pick";
 import { applyOp } from "../boards/operations";
+import type { Background } from "../boards/use-background";
 import type { Boards } from "../boards/use-boards";
 import { MAX_COLS } from "../preferences";
 import { ShapePopover } from "../shapes/shape-popover";
@@ -25,6 +26,7 @@ interface ConvertToolbarProps {
   target: PixelSize;
   boards: Boards;
   tools: Tools;
+  background: Background;
   shape: ShapeTool;
   pick: PointPick;
   cutout: Cutout;
@@ -33,7 +35,7 @@ interface ConvertToolbarProps {
 }
 
 export function ConvertToolbar(props: ConvertToolbarProps) {
-  const { target, boards, tools, shape, pick, cutout, canExit, onExit } = props;
+  const { target, boards, tools, background, shape, pick, cutout, canExit, onExit } = props;
   const isExpert = tools.prefs.toolbarMode === "expert";
   const disabled = boards.selected.size === 0;
   const operation = (op: BoardOp, label: string, title?: string) => (
@@ -51,6 +53,7 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1 overflow-x-clip">
         <SegmentedControl
           label="工具栏模式"
+          blursOnClick
           options={MODES}
           value={tools.prefs.toolbarMode}
           onChange={(toolbarMode) => tools.setPrefs({ toolbarMode })}
@@ -69,7 +72,7 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
           </Group>
         )}
         <Group>
-          <ScaleSteps boards={boards} tools={tools} />
+          <ScaleSteps boards={boards} target={target} tools={tools} />
         </Group>
         <Group>
           <RotationSteps boards={boards} tools={tools} />
@@ -77,7 +80,7 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
           {isExpert && operation("flip-v", "⟳ 垂直翻转", "垂直翻转")}
         </Group>
         <Group>
-          <BackgroundColor boards={boards} tools={tools} />
+          <BackgroundColor background={background} disabled={disabled} />
           <CutoutButton cutout={cutout} />
         </Group>
         <Group>{operation("reset", "重置", RESET_TITLE)}</Group>
