@@ -146,7 +146,7 @@ function StartButton({ target, sources, starting, onStart }: Omit<ConvertTopBarP
   const refusal = startRefusal(target.choice, sources.items.length);
   return (
     <div className={clsx("flex grow items-center justify-end gap-2", refusal && "basis-48")}>
-      {refusal && <p className="text-right text-xs text-gray-500">{refusal}</p>}
+      {refusal && <p className="text-right text-xs leading-tight text-gray-500">{refusal}</p>}
       <Button variant="primary" disabled={!!refusal || starting || sources.picker.busy} onClick={onStart}>
         {starting ? "加载中…" : "进入编辑"}
       </Button>
