@@ -127,7 +127,7 @@ describe("the image's place", () => {
 
   it("copies a design of the canvas's size unchanged, though its proxy's size is rounded", async () => {
     openTestDb();
-    const canvas = { width: 2480, height: 101 };
+    const canvas = { width: 2480, height: 102 };
     const design = () => noisePicture(canvas.width, canvas.height).ensureAlpha(0.5);
     const path = await save(design(), "design.png");
     const { items } = await buildBoards(
