@@ -7,7 +7,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it("opens only after the pointer has rested for the whole delay, and closes at once", async () => {
+it("opens only after the pointer has rested for the whole delay, stays, and closes at once", async () => {
   vi.useFakeTimers();
   render(<Tooltip text="提示">触发</Tooltip>);
   const trigger = screen.getByText("触发");
@@ -20,8 +20,10 @@ it("opens only after the pointer has rested for the whole delay, and closes at o
   expect(await isOpenAfter(299)).toBe(false);
   fireEvent.pointerLeave(trigger);
   fireEvent.pointerEnter(trigger);
+  fireEvent.pointerMove(trigger);
   expect(await isOpenAfter(299)).toBe(false);
   expect(await isOpenAfter(1)).toBe(true);
+  expect(await isOpenAfter(5000)).toBe(true);
   fireEvent.pointerLeave(trigger);
   expect(await isOpenAfter(0)).toBe(false);
 });

@@ -34,6 +34,8 @@ export function Tooltip({
         <Primitive.Trigger
           asChild
           onPointerEnter={() => openAfter(delay)}
+          // Keeps the library's own delay from starting: its end closes every open tooltip, this one too.
+          onPointerMove={(event) => event.preventDefault()}
           onPointerLeave={close}
           onPointerDown={close}
           onFocus={(event) => event.target.matches(":focus-visible") && openAfter(delay)}
