@@ -33,6 +33,24 @@ it("shows the three newest; successes and infos leave by themselves, errors stay
   expect(useToastStore.getState().history).toHaveLength(4);
 });
 
+it("shows identical toasts as one, which counts down anew", async () => {
+  act(() => {
+    toastError("连接已断开");
+    toastSuccess("已保存");
+  });
+  await wait(3000);
+  act(() => {
+    toastError("连接已断开");
+    toastError("连接已断开");
+    toastSuccess("已保存");
+  });
+
+  await wait(3999);
+  expect(onScreen()).toEqual(["已保存", "连接已断开"]);
+  await wait(1);
+  expect(onScreen()).toEqual(["连接已断开"]);
+});
+
 it("waits while the pointer rests on a toast, then counts down in full", async () => {
   act(() => toastSuccess("成功"));
   await wait(3000);

@@ -40,13 +40,16 @@ const DURATIONS_MS = { error: null, success: 4000, info: 6000 };
 let lastId = 0;
 const timers = new Map<number, ReturnType<typeof setTimeout>>();
 
-export const useToastStore = create<ToastState>((set) => ({
+export const useToastStore = create<ToastState>((set, get) => ({
   toasts: [],
   history: [],
   lastSeenId: 0,
 
   push(kind, message) {
     const id = ++lastId;
+    // A repeated message takes the place of its twin, and so does not push other toasts off the screen.
+    const twin = get().toasts.find((toast) => toast.kind === kind && toast.message === message);
+    if (twin) get().remove(twin.id);
     set(({ toasts, history }) => ({
       toasts: [{ id, kind, message, remaining: DURATIONS_MS[kind] }, ...toasts].slice(0, VISIBLE_CAP),
       history: [{ id, kind, message, at: timeOfDay(new Date()) }, ...history].slice(0, HISTORY_CAP),
