@@ -1,6 +1,6 @@
 // The rules by which task events and task lists become the page's picture of the tasks.
 
-import type { BatchSummary, TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
+import type { TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
 
 export interface TrackedTask extends Omit<TaskInfo, "type"> {
   /** Any text: an event may carry none, and a host may run kinds that this version lacks. */
@@ -55,16 +55,30 @@ export interface TaskEnd {
 
 export function terminalToastText(end: TaskEnd): string {
   const { status, type, error } = end;
-  const failures = failedImageCount(end);
-  if (failures > 0) return `${taskTypeLabel(type)}任务已完成，${failures} 张失败`;
+  const failures = failureCount(end);
+  if (failures > 0)
+    return `${taskTypeLabel(type)}任务已完成，${failures} ${type === "risk-import" ? "条" : "张"}失败`;
   if (status === "failed") return `任务失败：${error || "未知错误"}`;
   return `${taskTypeLabel(type)}任务${status === "finished" ? "已完成" : "已取消"}`;
 }
 
-/** A batch of an image tool finishes even when every one of its images has failed. */
-export function failedImageCount({ type = "", result }: TaskEnd): number {
-  if (!["compress", "superres", "removebg"].includes(type)) return 0;
-  return (result as BatchSummary | undefined)?.failed?.length ?? 0;
+/** Where the results of the different tasks report what went wrong. */
+interface Failures {
+  /** A list, but only a number after a rebuild of the vectors. */
+  failed?: unknown[] | number;
+  /** The passes after an export. */
+  superResFailed?: number;
+  compressFailed?: number;
+  /** The records of a risk package that could not be written. */
+  skipped?: unknown[];
+}
+
+/** A task finishes even when every one of its items has failed. */
+export function failureCount({ type, result }: TaskEnd): number {
+  const { failed = 0, superResFailed = 0, compressFailed = 0, skipped = [] } = (result ?? {}) as Failures;
+  if (type === "risk-import") return skipped.length;
+  // One file may have failed both passes.
+  return (Array.isArray(failed) ? failed.length : failed) + Math.max(superResFailed, compressFailed);
 }
 
 export function newRunningTask(taskId: string, type: unknown, now: number): TrackedTask {

@@ -109,6 +109,20 @@ it("records the end of a task whose start it never heard", async () => {
   expect(toastsShown()).toEqual(["info: 后台任务已取消"]);
 });
 
+it.each([
+  ["import", { failed: [] }, "success: 入库任务已完成"],
+  ["import", { failed: [{}, {}] }, "error: 入库任务已完成，2 张失败"],
+  ["rebuild-vectors", { failed: 3 }, "error: 重建向量任务已完成，3 张失败"],
+  ["export", { failed: [{}], superResFailed: 2, compressFailed: 1 }, "error: 导出任务已完成，3 张失败"],
+  ["risk-import", { skipped: [{}] }, "error: 风险清单导入任务已完成，1 条失败"],
+] as const)("tells of a finished %s with the result %j", async (type, result, toast) => {
+  const { api } = await start();
+
+  api.emit("task:finished", { taskId, type, result });
+
+  expect(toastsShown()).toEqual([toast]);
+});
+
 it("cancels each task on the machine that runs it", async () => {
   const { api, lists } = await start([listed({ taskId: "own-from-list" })]);
   lists.host = [listed({ taskId: "hosts" })];

@@ -2,13 +2,13 @@
 // polled list is the authority. A host's tasks reach a partner machine through the list only.
 
 import { invoke, invokeLocal } from "@renderer/lib/requests/invoke";
-import type { TaskInfo } from "@shared/types";
+import type { TaskInfo, TaskType } from "@shared/types";
 import { create } from "zustand";
 import { isPartnerMachine, useRemoteStore } from "./remote-store";
 import {
   applyTerminalEvent,
   type EndedTask,
-  failedImageCount,
+  failureCount,
   mergeTaskSnapshot,
   newRunningTask,
   runningTasks,
@@ -35,6 +35,8 @@ const notified = new Set<string>();
 const seenTerminal = new Set<string>();
 /** Tasks of this machine's own main process. The host would accept their cancellation and do nothing. */
 const localTaskIds = new Set<string>();
+/** By task type: a page runs one task at a time. */
+const claimedIds = new Map<string, Promise<string | null>>();
 
 export const useTaskStore = create<TaskState>((_set, get) => ({
   tasks: {},
@@ -95,12 +97,23 @@ function handleTerminal(event: Omit<TerminalEvent, "now">): void {
   );
   useTaskStore.setState(maps);
   seenTerminal.add(event.taskId);
-  if (shouldNotify) announceEnd(event);
+  if (shouldNotify) void announceEnd(event);
   scheduleCleanup(event.taskId);
 }
 
-function announceEnd(end: TaskEnd): void {
-  const finished = failedImageCount(end) > 0 ? toastError : toastSuccess;
+/**
+ * The caller tells the user when this task has finished; a failure or a cancellation is still told here.
+ * The id is a promise because a quick task finishes before its submission is answered.
+ */
+export function claimAnnouncement(type: TaskType, taskId: Promise<string | null>): void {
+  claimedIds.set(type, taskId);
+}
+
+async function announceEnd(end: TaskEnd & { taskId: string }): Promise<void> {
+  const claimedId = end.status === "finished" && claimedIds.get(end.type ?? "");
+  if (claimedId && (await claimedId) === end.taskId) return;
+
+  const finished = failureCount(end) > 0 ? toastError : toastSuccess;
   const toast = { finished, failed: toastError, cancelled: toastInfo }[end.status];
   toast(terminalToastText(end));
 }
@@ -129,7 +142,7 @@ async function reconcile(): Promise<void> {
   for (const id of expectedIds) if (!list.some(({ taskId }) => taskId === id)) forgetTask(id);
 
   for (const task of mergeSnapshot(list)) {
-    if (!notified.has(task.taskId)) announceEnd(task);
+    if (!notified.has(task.taskId)) void announceEnd(task);
     notified.add(task.taskId);
     // The main process logs a refresh that fails.
     if (changedHostLibrary(task)) invoke("remote:refresh-snapshot").catch(() => {});

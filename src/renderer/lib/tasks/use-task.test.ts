@@ -5,7 +5,7 @@ import { act, renderHook } from "@testing-library/react";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { useTask } from "./use-task";
 
-async function renderTask(listTasks: () => unknown) {
+async function renderTask(listTasks: () => unknown, announcesFinish = false) {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const api = installFakeApi({
@@ -14,7 +14,7 @@ async function renderTask(listTasks: () => unknown) {
   });
   await useTaskStore.getState().init();
   const onEnded = vi.fn();
-  const { result } = renderHook(() => useTask("export", { onEnded }));
+  const { result } = renderHook(() => useTask("export", { onEnded, announcesFinish }));
   const start = (taskId: string) => act(() => result.current.start(async () => ({ taskId })));
   return { api, result, onEnded, start, poll: () => act(() => vi.advanceTimersByTimeAsync(1600)) };
 }
@@ -30,6 +30,26 @@ it("hands over the result of a task that ended before its submission was answere
     [[{ status: "finished", result: { count: 2 } }]],
     false,
   ]);
+});
+
+it("leaves to a page the toast for its own finished task, and no other", async () => {
+  const { api, result, start, poll } = await renderTask(() => [], true);
+
+  await act(() =>
+    result.current.start(async () => {
+      await Promise.resolve();
+      api.emit("task:finished", { taskId: "announced", type: "export", result: {} });
+      return { taskId: "announced" };
+    }),
+  );
+  await poll();
+  expect(toastsShown()).toEqual([]);
+
+  await start("failing");
+  api.emit("task:finished", { taskId: "partners", type: "export", result: {} });
+  await act(async () => {});
+  api.emit("task:failed", { taskId: "failing", type: "export", error: "磁盘已满" });
+  expect(toastsShown()).toEqual(["success: 导出任务已完成", "error: 任务失败：磁盘已满"]);
 });
 
 it("waits while the host cannot be asked, and ends when it answers without the task", async () => {

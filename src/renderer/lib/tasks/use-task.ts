@@ -1,13 +1,15 @@
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
-import { useTaskStore } from "@renderer/stores/task-store";
+import { claimAnnouncement, useTaskStore } from "@renderer/stores/task-store";
 import type { TaskProgress, TaskType } from "@shared/types";
 import { useCallback, useRef, useState } from "react";
 import { followTask, type TaskOutcome } from "./follow-task";
 
 interface TaskHandlers<Result> {
   onFinished?: (result: Result) => unknown;
-  /** For every end, after `onFinished`. The task store has shown the toast already. */
+  /** `onFinished` shows a toast of its own, in place of the task store's. */
+  announcesFinish?: boolean;
+  /** For every end, after `onFinished`. The task store toasts a failure and a cancellation. */
   onEnded?: (outcome: TaskOutcome<Result>) => unknown;
 }
 
@@ -34,10 +36,9 @@ export function useTask<Result = unknown>(type: TaskType, handlers: TaskHandlers
       };
 
       show({ taskId: null });
-      let taskId = null as string | null;
-      await attempt(async () => {
-        taskId = (await submit())?.taskId ?? null;
-      });
+      const submission = submittedId(submit);
+      if (latest.current.announcesFinish) claimAnnouncement(type, submission);
+      const taskId = await submission;
       show(taskId === null ? null : { taskId });
       // In a later turn, so that the caller has dealt with the start before a quick task's end arrives.
       if (taskId !== null)
@@ -60,6 +61,14 @@ export function useTask<Result = unknown>(type: TaskType, handlers: TaskHandlers
     start,
     cancel: () => attempt(async () => taskId && useTaskStore.getState().cancel(taskId)),
   };
+}
+
+async function submittedId(submit: () => Promise<{ taskId: string } | null>): Promise<string | null> {
+  let taskId: string | null = null;
+  await attempt(async () => {
+    taskId = (await submit())?.taskId ?? null;
+  });
+  return taskId;
 }
 
 /** Changes with every file, so only the small component that shows the progress should call it. */

@@ -33,6 +33,7 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
   const receivingDir = useRef<string | null>(null);
 
   const task = useTask<ConvertExportTaskResult | undefined>("export", {
+    announcesFinish: true,
     async onFinished(result) {
       const { kind, message } = await finish(result, receivingDir.current);
       useToastStore.getState().push(kind, message);

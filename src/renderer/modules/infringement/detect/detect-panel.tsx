@@ -4,6 +4,7 @@ import type { RunContext } from "@renderer/lib/navigation/run-context";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useTask } from "@renderer/lib/tasks/use-task";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import type { InfringementSummary } from "@shared/types";
 import { useState } from "react";
 import { ResultsFullscreen } from "../results/results-fullscreen";
 import { BatchHistory } from "./batch-history";
@@ -47,7 +48,7 @@ export function DetectPanel({ isShown, decision }: { isShown: boolean; decision:
 
 function CheckPage({ status, results }: { status: CheckStatus; results: Results }) {
   const [options, setOptions] = useState(DEFAULT_OPTIONS);
-  const task = useTask("infringement", { onFinished: showOutcome });
+  const task = useTask("infringement", { onFinished: showOutcome, announcesFinish: true });
   const list = useImageList(task.isRunning);
   const { paths } = list;
   const cost = useCostPreview(paths, options, status.cloud);
@@ -61,10 +62,11 @@ function CheckPage({ status, results }: { status: CheckStatus; results: Results 
     if (await task.start(() => invoke("infringement:run", params))) results.clear();
   }
 
-  async function showOutcome(): Promise<void> {
+  async function showOutcome(outcome: InfringementSummary | undefined): Promise<void> {
     status.refresh();
     results.setShowFull(await results.showBatch());
-    toastSuccess("侵权检测已完成");
+    if (outcome?.failed.length) toastError(`侵权检测已完成，${outcome.failed.length} 张失败`);
+    else toastSuccess("侵权检测已完成");
   }
 
   function clear(): void {

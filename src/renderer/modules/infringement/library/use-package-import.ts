@@ -1,7 +1,7 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useTask } from "@renderer/lib/tasks/use-task";
-import { toastSuccess } from "@renderer/stores/toast-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { RiskPackageImportSummary, RiskPackagePreview } from "@shared/types";
 import { useState } from "react";
 
@@ -18,7 +18,7 @@ interface ChosenPackage {
 export function usePackageImport(onEnded: () => void) {
   const [chosen, setChosen] = useState<ChosenPackage | null>(null);
   const [lastImport, setLastImport] = useState<RiskPackageImportSummary | null>(null);
-  const task = useTask("risk-import", { onFinished: showSummary, onEnded });
+  const task = useTask("risk-import", { onFinished: showSummary, onEnded, announcesFinish: true });
 
   async function validate(packagePath: string | null): Promise<void> {
     if (!packagePath) return;
@@ -40,11 +40,11 @@ export function usePackageImport(onEnded: () => void) {
   async function showSummary(): Promise<void> {
     setChosen(null);
     const summary = await invoke("risk:last-package-import").catch(() => null);
-    if (!summary) return;
+    if (!summary) return toastSuccess("风险数据包导入完成");
     setLastImport(summary);
-    toastSuccess(
-      `风险数据包导入完成：新增 ${summary.imported}，合并 ${summary.merged}，负样本 ${summary.negative}`,
-    );
+    const text = `风险数据包导入完成：新增 ${summary.imported}，合并 ${summary.merged}，负样本 ${summary.negative}`;
+    if (summary.skipped.length > 0) toastError(`${text}，${summary.skipped.length} 条失败`);
+    else toastSuccess(text);
   }
 
   return {

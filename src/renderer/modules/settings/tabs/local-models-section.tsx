@@ -21,7 +21,7 @@ export function LocalModelsSection() {
   const { data: tiers = [] } = useQuery(listTiers, { revision: download ? "downloading" : capabilities });
   const [switchTarget, setSwitchTarget] = useState<Tier | null>(null);
   const [outcome, setOutcome] = useState<RebuildOutcome | null>(null);
-  const rebuild = useTask<{ rebuilt?: number }>("rebuild-vectors", { onEnded: setOutcome });
+  const rebuild = useTask<{ rebuilt?: number; failed?: number }>("rebuild-vectors", { onEnded: setOutcome });
 
   function confirmSwitch(tier: Tier): void {
     setSwitchTarget(null);
@@ -158,6 +158,7 @@ const OUTCOME_TONES = {
 } as const;
 
 function RebuildResult({ outcome, onClose }: { outcome: RebuildOutcome; onClose: () => void }) {
+  const hasFailures = outcome.status === "finished" && !!outcome.result?.failed;
   const close = (
     <Button size="sm" onClick={onClose}>
       关闭
@@ -165,7 +166,7 @@ function RebuildResult({ outcome, onClose }: { outcome: RebuildOutcome; onClose:
   );
   return (
     <Notice
-      tone={OUTCOME_TONES[outcome.status]}
+      tone={hasFailures ? "warning" : OUTCOME_TONES[outcome.status]}
       action={close}
     >{`图库重新识别：${rebuildStatusText(outcome)}`}</Notice>
   );

@@ -5,7 +5,7 @@ import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingModelStatus as Tier } from "@shared/types";
 
-export type RebuildOutcome = TaskOutcome<{ rebuilt?: number } | undefined>;
+export type RebuildOutcome = TaskOutcome<{ rebuilt?: number; failed?: number } | undefined>;
 
 const FILES = [
   { kind: "vision", label: "视觉模型", ready: "visionReady" },
@@ -51,5 +51,7 @@ export async function switchTier({ id, label }: Tier): Promise<{ taskId: string 
 export function rebuildStatusText(outcome: RebuildOutcome): string {
   if (outcome.status === "failed") return `失败：${outcome.error || "未知错误"}`;
   if (outcome.status !== "finished") return "已取消（图库去重时会自动继续）";
-  return `完成（${outcome.result?.rebuilt ?? 0} 张已重建）。建议到标签页「清除全部 AI 标签」后重打`;
+  const { rebuilt = 0, failed = 0 } = outcome.result ?? {};
+  const failures = failed > 0 ? `，${failed} 张失败` : "";
+  return `完成（${rebuilt} 张已重建${failures}）。建议到标签页「清除全部 AI 标签」后重打`;
 }
