@@ -1,6 +1,6 @@
 import { clsx } from "clsx";
 import { ChevronDown } from "lucide-react";
-import type { ComponentProps, ReactNode } from "react";
+import type { ComponentProps, ReactNode, WheelEvent } from "react";
 import { formInputCls, selectClsXs } from "./presets";
 
 interface FieldLook {
@@ -18,9 +18,19 @@ export function TextField({ size, invalid, className, ...props }: FieldProps<"in
       spellCheck={false}
       aria-invalid={invalid || undefined}
       className={clsx(formInputCls, size === "sm" && selectClsXs, className)}
+      onWheel={props.type === "number" ? keepValue : undefined}
       {...props}
     />
   );
+}
+
+/** The browser steps a focused number field by the wheel, unless it is read-only at that moment. */
+function keepValue({ currentTarget: field }: WheelEvent<HTMLInputElement>): void {
+  if (field.readOnly) return;
+  field.readOnly = true;
+  requestAnimationFrame(() => {
+    field.readOnly = false;
+  });
 }
 
 export function TextArea({ className, ...props }: ComponentProps<"textarea">) {
