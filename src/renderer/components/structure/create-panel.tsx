@@ -1,6 +1,7 @@
 import { Button, formCardCls, TextField } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
-import type { KeyboardEventHandler, ReactNode } from "react";
+import { submitOnEnter } from "@renderer/lib/keyboard/submit-on-enter";
+import type { ReactNode } from "react";
 import { CoverPicker } from "./cover-picker";
 import { CodeInput, CodePreview, RemarkField } from "./fields";
 import type { CreateForm } from "./use-create-form";
@@ -29,6 +30,7 @@ export function CreatePanelFrame({
     <section
       aria-label={`新建${form.noun}`}
       className="mx-auto flex w-full max-w-130 flex-col gap-4 text-left"
+      onKeyDown={submitOnEnter(onCreate)}
     >
       <header>
         <h2 className="text-base font-semibold">新建{form.noun}</h2>
@@ -85,14 +87,13 @@ export function CoverNameAndCode({ form, codeHint, codeParts }: CoverNameAndCode
   );
 }
 
-export function NameField({ form, onKeyDown }: { form: CreateForm; onKeyDown?: KeyboardEventHandler }) {
+export function NameField({ form }: { form: CreateForm }) {
   return (
     <TextField
       aria-label={`${form.noun}名称`}
       placeholder={`${form.noun}名称（必填）`}
       value={form.name}
       onChange={(event) => form.setName(event.target.value)}
-      onKeyDown={onKeyDown}
     />
   );
 }

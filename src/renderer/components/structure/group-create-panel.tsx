@@ -1,5 +1,4 @@
 import { invoke } from "@renderer/lib/requests/invoke";
-import type { KeyboardEvent } from "react";
 import { CodeErrorLine, CreatePanelFrame, NameField } from "./create-panel";
 import { CodeInput, CodePreview } from "./fields";
 import { type CreatePanelProps, useCreateForm } from "./use-create-form";
@@ -29,10 +28,6 @@ export function GroupCreatePanel({
     const remark = fields.remark ?? undefined;
     void form.create(() => invoke("groups:create", { storeId, categoryId, ...fields, remark }));
   };
-  const createOnEnter = ({ key, nativeEvent }: KeyboardEvent) => {
-    // While an input method is at work, Enter only accepts its text.
-    if (key === "Enter" && !nativeEvent.isComposing) create();
-  };
 
   return (
     <CreatePanelFrame
@@ -42,14 +37,13 @@ export function GroupCreatePanel({
       onCancel={onCancel}
     >
       <div className="flex gap-2">
-        <NameField form={form} onKeyDown={createOnEnter} />
+        <NameField form={form} />
         <CodeInput
           width={120}
           placeholder="代号（可选）"
           value={form.code}
           invalid={!!form.codeError}
           onChange={form.setCode}
-          onKeyDown={createOnEnter}
         />
       </div>
       <div className="flex flex-col gap-1">

@@ -1,3 +1,4 @@
+import { submitOnEnter } from "@renderer/lib/keyboard/submit-on-enter";
 import { clsx } from "clsx";
 import { X } from "lucide-react";
 import type { ReactNode } from "react";
@@ -12,6 +13,8 @@ interface BoxProps extends ModalProps {
   /** The buttons, the main one last. They and the title stay in sight while the children scroll. */
   footer?: ReactNode;
   widthPx?: number;
+  /** For Enter in a field: what the main button does. Left out while that is disabled. */
+  onSubmit?: () => void;
   /** Laid out as a column, without padding; title and footer are indented by `px-5`. */
   children?: ReactNode;
 }
@@ -70,9 +73,11 @@ export function FullWindowLayer({
   );
 }
 
-function Box({ title, headerActions, footer, widthPx, className, children, ...props }: BoxProps) {
+function Box({ title, headerActions, footer, widthPx, className, onSubmit, children, ...props }: BoxProps) {
   return (
     <Modal
+      startsInField
+      onKeyDown={onSubmit && submitOnEnter(onSubmit)}
       className={clsx("fixed flex max-w-[calc(100vw-3rem)] flex-col", className)}
       style={{ width: widthPx }}
       {...props}

@@ -15,6 +15,9 @@ export interface ModalProps extends Omit<ComponentProps<"div">, "ref" | "title">
   zIndex?: number;
 }
 
+/** Without tick boxes: in a dialog they are the rows of a list, or a consent. */
+const FIELDS = ":is(input, select, textarea):enabled:not([type=checkbox], [type=radio], [type=file])";
+
 /**
  * What dialogs, drawers and full-window layers have in common. It holds the focus while it is open and gives
  * it back afterwards. It leaves with its page and returns with it, with whatever was typed into it.
@@ -26,10 +29,11 @@ export function Modal({
   shortcuts = {},
   zIndex = 50,
   dimmed = true,
+  startsInField = false,
   style,
   children,
   ...props
-}: ModalProps & { dimmed?: boolean }) {
+}: ModalProps & { dimmed?: boolean; startsInField?: boolean }) {
   const box = useRef<HTMLDivElement>(null);
   const opener = useRef<Element | null>(null);
   const isPageVisible = usePageVisible();
@@ -50,11 +54,12 @@ export function Modal({
           ref={box}
           aria-describedby={undefined}
           style={{ zIndex, ...style }}
-          // The box takes the focus, not its first button: a held Enter must not answer the question.
+          // A field or the box takes the focus, never a button: a held Enter must not answer the question.
           onOpenAutoFocus={(event) => {
             event.preventDefault();
             opener.current = document.activeElement;
-            box.current?.focus();
+            const field = startsInField ? box.current?.querySelector<HTMLElement>(FIELDS) : null;
+            (field ?? box.current)?.focus();
           }}
           onCloseAutoFocus={(event) => {
             event.preventDefault();

@@ -36,6 +36,7 @@ export function TunerModal({ result, onSaved, onClose }: TunerModalProps) {
     onClose();
   }
   const saving = usePending(() => attempt(save));
+  const canSave = !saving.isPending && !isPending;
 
   const footer = (
     <>
@@ -45,12 +46,7 @@ export function TunerModal({ result, onSaved, onClose }: TunerModalProps) {
       <Button onClick={() => attempt(() => invoke("removebg:reveal-item", { name: outputName }))}>
         在文件夹中显示
       </Button>
-      <Button
-        variant="primary"
-        className="min-w-32"
-        disabled={saving.isPending || isPending}
-        onClick={saving.start}
-      >
+      <Button variant="primary" className="min-w-32" disabled={!canSave} onClick={saving.start}>
         {saving.isPending ? "保存中…" : "保存到输出目录"}
       </Button>
     </>
@@ -73,7 +69,15 @@ export function TunerModal({ result, onSaved, onClose }: TunerModalProps) {
   );
 
   return (
-    <Dialog open title={title} headerActions={headerActions} footer={footer} widthPx={1120} onClose={onClose}>
+    <Dialog
+      open
+      title={title}
+      headerActions={headerActions}
+      footer={footer}
+      widthPx={1120}
+      onSubmit={canSave ? saving.start : undefined}
+      onClose={onClose}
+    >
       <div className="grid grid-cols-2 gap-3 px-5">
         <Panel title="原图" {...original} />
         <Panel

@@ -25,6 +25,7 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
       onDone();
     }),
   );
+  const canSubmit = labelIds.length > 0 && !isPending;
 
   return (
     <Dialog
@@ -35,11 +36,12 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
       footer={
         <>
           <Button onClick={onClose}>取消</Button>
-          <Button variant="primary" disabled={isPending || labelIds.length === 0} onClick={start}>
+          <Button variant="primary" disabled={!canSubmit} onClick={start}>
             {isPending ? "打标中…" : "确认打标"}
           </Button>
         </>
       }
+      onSubmit={canSubmit ? start : undefined}
       onClose={() => isPending || onClose()}
     >
       {labels.length > 0 ? (

@@ -20,6 +20,7 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
   });
   const { verdicts, usableCount, submission } = reuse;
   const progress = reuse.hasFailed ? "预检失败，请重新选择目标。" : "预检中…";
+  const canSubmit = usableCount > 0 && !submission.isPending;
 
   const buttons = (
     <>
@@ -28,7 +29,7 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
         variant="primary"
         className="enabled:bg-reuse enabled:hover:bg-reuse/85"
         title={usableCount > 0 ? `将为 ${usableCount} 张图片在目标分组下生成货号` : "没有可复用的图片"}
-        disabled={usableCount === 0 || submission.isPending}
+        disabled={!canSubmit}
         onClick={submission.start}
       >
         {submission.isPending ? "复用中…" : `确认复用（${usableCount} 张）`}
@@ -42,6 +43,7 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
       title={`复用 ${imageIds.length} 张图片到其他店铺`}
       widthPx={560}
       footer={buttons}
+      onSubmit={canSubmit ? submission.start : undefined}
       onClose={onClose}
     >
       <div className="px-5 pb-3">
