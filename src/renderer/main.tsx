@@ -2,6 +2,7 @@ import "@renderer/modules/index";
 import { startFirstLoads } from "@renderer/lib/boot/first-loads";
 import { hasBridge, MISSING_BRIDGE_NOTICE } from "@renderer/lib/boot/missing-bridge";
 import { captureUncaughtErrors } from "@renderer/lib/boot/uncaught-errors";
+import { guardDoubleClicks } from "@renderer/lib/double-click";
 import { startNavigation } from "@renderer/lib/navigation/navigation";
 import { watchConnection } from "@renderer/lib/requests/partner-mode";
 import { createRoot } from "react-dom/client";
@@ -11,6 +12,7 @@ const root = document.getElementById("root") as HTMLElement;
 
 captureUncaughtErrors();
 if (hasBridge()) {
+  guardDoubleClicks();
   startNavigation();
   watchConnection();
   void startFirstLoads();

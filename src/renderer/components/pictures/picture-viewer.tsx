@@ -48,6 +48,7 @@ export function PictureViewer(props: PictureViewerProps) {
       >
         {hasArrows && (
           <IconButton
+            data-repeats
             icon={ChevronLeft}
             size="md"
             label="上一张"
@@ -59,7 +60,14 @@ export function PictureViewer(props: PictureViewerProps) {
           {children}
         </div>
         {hasArrows && (
-          <IconButton icon={ChevronRight} size="md" label="下一张" disabled={!onNext} onClick={onNext} />
+          <IconButton
+            data-repeats
+            icon={ChevronRight}
+            size="md"
+            label="下一张"
+            disabled={!onNext}
+            onClick={onNext}
+          />
         )}
       </div>
     </FullWindowLayer>

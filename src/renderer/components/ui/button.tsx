@@ -11,7 +11,10 @@ interface ButtonLook {
 
 export type ButtonProps = ComponentProps<"button"> & ButtonLook;
 
-/** `className` wins over the look. `aria-pressed` shows it switched on; `title` also shows while disabled. */
+/**
+ * `className` wins over the look. `aria-pressed` shows it switched on; `title` also shows while disabled.
+ * A double click presses it once, unless it is a switch or has `data-repeats`.
+ */
 export function Button({ variant, size, pill, className, ...props }: ButtonProps) {
   return (
     <button type="button" className={clsx(buttonClass({ variant, size, pill }), className)} {...props} />

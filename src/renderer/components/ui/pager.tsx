@@ -13,11 +13,16 @@ interface PagerProps {
 export function Pager({ page, pageCount, text, disabled = false, onChange }: PagerProps) {
   return (
     <nav aria-label="翻页" className="flex shrink-0 items-center gap-3 text-xs text-gray-400">
-      <Button size="sm" disabled={disabled || page <= 1} onClick={() => onChange(page - 1)}>
+      <Button data-repeats size="sm" disabled={disabled || page <= 1} onClick={() => onChange(page - 1)}>
         上一页
       </Button>
       <span className="tabular-nums">{text ?? `第 ${page} / ${pageCount} 页`}</span>
-      <Button size="sm" disabled={disabled || page >= pageCount} onClick={() => onChange(page + 1)}>
+      <Button
+        data-repeats
+        size="sm"
+        disabled={disabled || page >= pageCount}
+        onClick={() => onChange(page + 1)}
+      >
         下一页
       </Button>
     </nav>

@@ -5,6 +5,7 @@ import { clsx } from "clsx";
 export function ToolButton({ className, ...props }: ButtonProps) {
   return (
     <Button
+      data-repeats
       size="sm"
       variant="ghost"
       className={clsx("px-1.5 not-aria-pressed:text-gray-200", className)}

@@ -102,6 +102,7 @@ function HistoryButtons() {
     <>
       <Tooltip placement="left" text={canUndo ? "撤销上一步筛选变更（⌘Z / Ctrl+Z）" : "没有可撤销的筛选变更"}>
         <IconButton
+          data-repeats
           icon={Undo2}
           size="xs"
           label="撤销筛选变更"
@@ -112,6 +113,7 @@ function HistoryButtons() {
       </Tooltip>
       <Tooltip placement="left" text={canRedo ? "重做筛选变更（⌘⇧Z）" : "没有可重做的筛选变更"}>
         <IconButton
+          data-repeats
           icon={Redo2}
           size="xs"
           label="重做筛选变更"

@@ -26,7 +26,7 @@ export function QueueView({ queue }: { queue: Queue }) {
         <p className="text-gray-500">快捷键：1 确认安全 · 2 确认有风险 · ←/→ 切换 · U 撤销</p>
       </div>
       {inFocus ? (
-        <ResultCard item={inFocus} onReview={decide} />
+        <ResultCard key={inFocus.path} item={inFocus} onReview={decide} />
       ) : (
         <p className="py-16 text-center text-gray-400">
           待复核图片已全部处理完成，可点上方「导出可上架图」继续上架流程。
@@ -34,11 +34,11 @@ export function QueueView({ queue }: { queue: Queue }) {
       )}
       {length > 1 && (
         <nav className="flex items-center justify-center gap-3 text-xs text-gray-400 tabular-nums">
-          <Button size="sm" disabled={position === 0} onClick={() => move(-1)}>
+          <Button data-repeats size="sm" disabled={position === 0} onClick={() => move(-1)}>
             上一张
           </Button>
           {`第 ${position + 1} / ${length} 张`}
-          <Button size="sm" disabled={position === length - 1} onClick={() => move(1)}>
+          <Button data-repeats size="sm" disabled={position === length - 1} onClick={() => move(1)}>
             下一张
           </Button>
         </nav>

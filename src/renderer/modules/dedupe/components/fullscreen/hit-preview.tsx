@@ -49,6 +49,7 @@ export function HitPreviewModal({ hits, index, onIndexChange, onClose }: HitPrev
         <HitPreviewImage key={hit.imageId} hit={hit} />
         {index > 0 && (
           <IconButton
+            data-repeats
             icon={ChevronLeft}
             size="md"
             label="上一张（←）"
@@ -58,6 +59,7 @@ export function HitPreviewModal({ hits, index, onIndexChange, onClose }: HitPrev
         )}
         {index < hits.length - 1 && (
           <IconButton
+            data-repeats
             icon={ChevronRight}
             size="md"
             label="下一张（→）"

@@ -40,10 +40,22 @@ export function ReviewToolbar() {
         >
           仅看待审核
         </Button>
-        <Button size="sm" title="撤销 (Ctrl+Z)" disabled={history.length === 0} onClick={store.undo}>
+        <Button
+          data-repeats
+          size="sm"
+          title="撤销 (Ctrl+Z)"
+          disabled={history.length === 0}
+          onClick={store.undo}
+        >
           {`↶ ${history.length}`}
         </Button>
-        <Button size="sm" title="重做 (Ctrl+Shift+Z)" disabled={redoStack.length === 0} onClick={store.redo}>
+        <Button
+          data-repeats
+          size="sm"
+          title="重做 (Ctrl+Shift+Z)"
+          disabled={redoStack.length === 0}
+          onClick={store.redo}
+        >
           {`↷ ${redoStack.length}`}
         </Button>
         <Button size="sm" className="ml-auto" onClick={store.batchAcceptAll} {...texts.accept} />

@@ -6,7 +6,7 @@ import { usePending } from "@renderer/lib/requests/use-pending";
 import { useQuery } from "@renderer/lib/requests/use-query";
 import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import type { EntityPrompt } from "@shared/types";
-import { type MouseEvent, useCallback, useState } from "react";
+import { useCallback, useState } from "react";
 import { Hint } from "../../layout";
 import { labelCls } from "../../widgets";
 
@@ -75,8 +75,6 @@ function PromptView({
   onDelete: () => void;
 }) {
   const copy = () => copyText(prompt.content);
-  // By the second click of a double click, the next prompt has moved under the pointer.
-  const deleteOnce = ({ detail: clickCount }: MouseEvent) => clickCount <= 1 && onDelete();
   return (
     <>
       <header className="flex items-start">
@@ -87,7 +85,7 @@ function PromptView({
         <Button size="sm" variant="ghost" title="编辑" onClick={onEdit}>
           编辑
         </Button>
-        <Button size="sm" variant="ghost" title="删除" className="hover:text-danger" onClick={deleteOnce}>
+        <Button size="sm" variant="ghost" title="删除" className="hover:text-danger" onClick={onDelete}>
           删除
         </Button>
       </header>

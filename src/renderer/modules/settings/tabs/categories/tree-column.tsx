@@ -101,6 +101,7 @@ function Row({ node, isOpen, tree, onDelete }: TreeProps & { node: TreeNode; isO
           icon={ChevronRight}
           size="xs"
           label={isOpen ? "收起" : "展开"}
+          aria-expanded={isOpen}
           className={clsx("focus-visible:-outline-offset-2", isOpen && "*:rotate-90")}
           onClick={() => tree.toggle(key)}
         />
