@@ -1,4 +1,5 @@
-import { appendFile, copyFile } from "node:fs/promises";
+// With BENCH_VISION_MODEL set to a vision model's file, the import is also measured against that model alone.
+import { appendFile, copyFile, readFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { basename, join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
@@ -7,6 +8,7 @@ import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { ImportTask } from "@main/modules/import";
 import { dbService } from "@main/services/db";
+import { loadClipModel } from "@main/services/embedding/local/clip-model";
 import { hashService } from "@main/services/hash";
 import { runWorkerPool, taskManager } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -21,7 +23,7 @@ const cores = availableParallelism();
 const folder = tempDir();
 const pictures = await makePictures();
 installTestShell();
-openTestDb({ groups: [{ id: 1 }, { id: 2, code: "CAT" }] });
+openTestDb({ groups: [{ id: 1 }, { id: 2, code: "CAT" }, { id: 3, code: "DOG" }] });
 useLibraryRoot();
 
 heading(`Import of 1,000 designs of 1,000 to 4,500 pixels on ${cores} cores`);
@@ -29,13 +31,26 @@ report("read, hashed and copied", perSecond(await measureBareWork(false)));
 const limit = await measureBareWork(true);
 report("the limit: read, hashed, copied and shrunk to a thumbnail", perSecond(limit));
 
-await reportImport("the import", 1, "aim: 80 %");
-// Or the second import would skip every picture as a duplicate.
-dbService.connection.exec("UPDATE images SET file_hash = id");
+await reportImport("the import", 1, limit, "aim: 80 %");
 await useTinyModel();
-await reportImport("the import with the tiny model", 2, "aim: 55 %");
+await reportImport("the import with the tiny model", 2, limit, "aim: 50 %");
 
-async function reportImport(what: string, groupId: number, aim: string): Promise<void> {
+const modelPath = process.env.BENCH_VISION_MODEL;
+if (modelPath) {
+  const modelLimit = await measureModelAlone(modelPath);
+  report("the limit: the given model alone", perSecond(modelLimit));
+  await useTinyModel({ vision: await readFile(modelPath) });
+  await reportImport("the import with the given model", 3, modelLimit, "aim: 90 %");
+}
+
+async function reportImport(
+  what: string,
+  groupId: number,
+  limit: Measurement<unknown>,
+  aim: string,
+): Promise<void> {
+  // Or every picture would be skipped as a duplicate of an earlier import's.
+  dbService.connection.exec("UPDATE images SET file_hash = id");
   const task = new ImportTask({ folder, storeId: 1, categoryId: 1, groupId });
   const run = await measure(() => taskManager.submit(task).promise);
   const { imported, thumbFailed, failed } = run.result;
@@ -57,6 +72,15 @@ function measureBareWork(withThumbnails: boolean) {
       if (withThumbnails) await thumbnailService.generate(copy, `${copy}.webp`);
     }),
   );
+}
+
+async function measureModelAlone(path: string) {
+  const model = await loadClipModel(path);
+  const feeds = { [model.inputNames[0]!]: { data: new Float32Array(3 * 224 * 224), dims: [1, 3, 224, 224] } };
+  await model.run(feeds);
+  const run = await measure(() => runWorkerPool(2, pictures, () => model.run(feeds)));
+  await model.release();
+  return run;
 }
 
 function perSecond({ totalMs }: Measurement<unknown>): string {
