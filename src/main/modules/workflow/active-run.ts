@@ -5,7 +5,7 @@ import type { WorkflowDef, WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } 
 import { inputDirOf } from "@shared/workflow";
 import { getAdapter, type NodeContext } from "./adapters";
 import { createNodeDir } from "./folders";
-import { INTERRUPTED } from "./rules";
+import { firstUnfinished, INTERRUPTED } from "./rules";
 
 /** What a run needs of the engine. */
 export interface RunHost {
@@ -182,7 +182,7 @@ export class ActiveRun {
   }
 
   private nextStep(): Step | undefined {
-    const state = this.run.nodeStates.find(({ status }) => status !== "done" && status !== "skipped");
+    const state = firstUnfinished(this.run.nodeStates);
     return state && this.stepAt(this.run.nodeStates.indexOf(state), state.nodeId);
   }
 

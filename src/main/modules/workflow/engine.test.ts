@@ -143,6 +143,28 @@ describe("a waiting run", () => {
     expect(outline(await retry(id, "dedupe"))).toBe("waiting: waiting");
   });
 
+  it.each(["waiting", "running"] as const)(
+    "goes on at the next node when the process ended just after the decision, the run stored as %s",
+    async (status) => {
+      const waiting = await run(source, [node("dedupe"), node("superres"), CROP], ["superres"]);
+      const { id, nodeStates } = await decide(waiting, "dedupe");
+      const cutOff = nodeStates.with(2, { nodeId: "convert", status: "pending" });
+      workflowStore.updateRun(id, { status, currentNodeIdx: 0, nodeStates: cutOff });
+      restart();
+
+      expect(outline(await settled(id))).toBe("failed: done skipped failed");
+      expect(outline(await retry(id, "convert"))).toBe("done: done skipped done");
+    },
+  );
+
+  it("is done when the process ended just after the last node's decision", async () => {
+    const { id } = await decide(await run(source, [node("dedupe")]), "dedupe");
+    workflowStore.updateRun(id, { status: "waiting" });
+    restart();
+
+    expect(outline(await settled(id))).toBe("done: done");
+  });
+
   it("is not resumed under another chain, nor after it was cancelled", async () => {
     const waiting = await run(source, [node("dedupe"), CROP]);
     await request("workflow:save", { id: waiting.workflowId, name: "改过", nodes: [CROP, node("dedupe")] });

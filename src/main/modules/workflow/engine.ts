@@ -10,7 +10,7 @@ import type {
 } from "@shared/types";
 import { ActiveRun, logFailure, type RunHost } from "./active-run";
 import { createRunDir, removeOldRunDirs } from "./folders";
-import { assertSameChain, INTERRUPTED, initialStates } from "./rules";
+import { assertSameChain, firstUnfinished, INTERRUPTED, initialStates } from "./rules";
 
 type RunListener = (run: WorkflowRun) => void;
 
@@ -151,11 +151,21 @@ function runIsOver(runId: string): AppError {
   return new AppError("E_NOT_FOUND", `运行不存在或已结束: ${runId}`);
 }
 
-function markInterrupted({ id, nodeStates, currentNodeIdx }: WorkflowRun): void {
-  const current = nodeStates[currentNodeIdx];
-  if (current?.status === "running" || current?.status === "waiting") {
-    Object.assign(current, { status: "failed", error: INTERRUPTED });
+/** The process may have ended between two nodes, or after the last. Only a failed node can be retried. */
+function markInterrupted({ id, nodeStates }: WorkflowRun): void {
+  const state = firstUnfinished(nodeStates);
+  if (!state) {
+    workflowStore.updateRun(id, { status: "done", finishedAt: new Date().toISOString() });
+    logInfo("MAIN", `[workflow] run=${id} 完成`);
+    return;
   }
-  workflowStore.updateRun(id, { status: "failed", error: INTERRUPTED, nodeStates });
+  const error = state.error ?? INTERRUPTED;
+  Object.assign(state, { status: "failed", error });
+  workflowStore.updateRun(id, {
+    status: "failed",
+    error,
+    nodeStates,
+    currentNodeIdx: nodeStates.indexOf(state),
+  });
   logInfo("MAIN", `[workflow] 标记中断 run=${id} 为 failed`);
 }

@@ -33,3 +33,7 @@ export function runDirName(localTime: string, workflowName: string): string {
 export function nodeDirName(position: number, { moduleId }: WorkflowNodeDef): string {
   return `${String(position + 1).padStart(2, "0")}-${moduleId}`;
 }
+
+export function firstUnfinished(states: WorkflowNodeRunState[]): WorkflowNodeRunState | undefined {
+  return states.find(({ status }) => status !== "done" && status !== "skipped");
+}
