@@ -80,7 +80,7 @@ export interface GalleryChannels {
     result: Nothing;
   };
   "images:replace": { args: [{ id: number; filePath: string }]; result: ImageDetail };
-  /** The argument is keyed by the image's name. */
+  /** The argument is keyed by item code, a reuse's too. */
   "images:import-meta-csv": {
     args: [Record<string, ImageMeta>];
     result: { updated: number; unchanged: number; notFound: string[] };

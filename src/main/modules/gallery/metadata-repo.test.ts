@@ -35,6 +35,27 @@ it("fills fields from a CSV without ever clearing one", () => {
   expect(changeLog()).toEqual(["1 csv 产品ID：空 → P1；备注：备注 → 加急"]);
 });
 
+it("finds an image by the item code of a live reuse too, and counts it once", () => {
+  openTestDb({
+    placements: [
+      { image_id: 1, store_id: 2, code: "B_T_000001" },
+      { image_id: 2, store_id: 2, code: "B_T_000002", status: "orphan" },
+      { image_id: 2, store_id: 3, code: "C_T_000001" },
+      { image_id: 3, store_id: 3, code: "C_T_000001" },
+    ],
+  });
+
+  const result = gallery.importMetaCsv({
+    " B_T_000001": { title: "新" },
+    A_T_000001: { productId: "P1" },
+    B_T_000002: { title: "已删除的图" },
+    C_T_000001: { title: "两张图" },
+  });
+
+  expect(result).toEqual({ updated: 1, unchanged: 0, notFound: ["B_T_000002", "C_T_000001"] });
+  expect(changeLog()).toEqual(["1 csv 标题：旧 → 新", "1 csv 产品ID：空 → P1"]);
+});
+
 it("logs every marking, also of an image that is marked already", () => {
   gallery.setUnavailable([3, 1], true);
   gallery.setUnavailable([3], false);

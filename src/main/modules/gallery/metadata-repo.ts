@@ -1,9 +1,10 @@
 // The edits that leave an image's file alone. Each call changes all of its images or none.
 
 import { dbService } from "@main/services/db";
-import { logInfo } from "@main/services/logger";
+import { logInfo, logWarn } from "@main/services/logger";
 import { AppError } from "@shared/errors";
 import type { IpcArgs, IpcData } from "@shared/ipc";
+import { nameSome } from "@shared/name-some";
 import type { ImageChangeSource, ImageMeta } from "@shared/types";
 import { logChange } from "./change-log-repo";
 import { givenOr } from "./rules";
@@ -19,6 +20,9 @@ const FIELDS = [
   ["note", "备注"],
 ] as const;
 
+/** More would push everything else out of the log file. */
+const LOGGED_CODES = 5000;
+
 const SELECT_METADATA =
   "SELECT id, product_id AS productId, title, element_desc AS elementDesc, note FROM images";
 
@@ -32,24 +36,32 @@ export function updateMeta({ ids, ...edit }: IpcArgs<"images:update-meta">[0]): 
   });
 }
 
-/** The entries are named by archive name. */
+/** An entry is named by any of its image's item codes. The counts are of images, which two entries may share. */
 export function importMetaCsv(metaMap: Record<string, ImageMeta>): IpcData<"images:import-meta-csv"> {
   const findByName = dbService.connection.prepare<[string], MetadataRow>(`${SELECT_METADATA} WHERE name = ?`);
+  const homeCodes = homeCodesOfReuses(Object.keys(metaMap).map((name) => name.trim()));
   const notFound: string[] = [];
-  let updated = 0;
-  let unchanged = 0;
+  const matchedIds = new Set<number>();
+  const updatedIds = new Set<number>();
   dbService.transaction(() => {
     for (const [name, meta] of Object.entries(metaMap)) {
-      const stored = findByName.get(name.trim());
-      if (!stored) notFound.push(name.trim());
-      else if (applyEdit(stored, filledCellsOf(meta), "csv")) updated++;
-      else unchanged++;
+      const code = name.trim();
+      const homeCode = homeCodes.get(code);
+      const stored = findByName.get(code) ?? (homeCode && findByName.get(homeCode));
+      if (!stored) {
+        notFound.push(code);
+        continue;
+      }
+      matchedIds.add(stored.id);
+      if (applyEdit(stored, filledCellsOf(meta), "csv")) updatedIds.add(stored.id);
     }
   });
+  const [updated, unchanged] = [updatedIds.size, matchedIds.size - updatedIds.size];
   logInfo(
     "MAIN",
     `[gallery] 批量补充元信息：更新 ${updated}，无变化 ${unchanged}，未匹配 ${notFound.length}`,
   );
+  if (notFound.length > 0) logWarn("MAIN", `[gallery] CSV 未匹配的货号：${nameSome(notFound, LOGGED_CODES)}`);
   return { updated, unchanged, notFound };
 }
 
@@ -67,6 +79,17 @@ export function setUnavailable(ids: readonly number[], unavailable: boolean): vo
         INSERT INTO image_change_logs (image_id, summary, source) SELECT value, ?, 'manual' FROM json_each(?)`)
       .run(unavailable ? "标记下架" : "恢复上架", idList);
   });
+}
+
+/** In one pass, since no index covers the codes. Older libraries may give a code to two images: it names neither. */
+function homeCodesOfReuses(codes: string[]): Map<string, string> {
+  const rows = dbService.connection
+    .prepare<[string], { code: string; homeCode: string }>(`
+      SELECT p.code, i.name AS homeCode FROM placements p CROSS JOIN images i ON i.id = p.image_id
+      WHERE p.origin = 'reuse' AND p.status = 'active' AND p.code IN (SELECT value FROM json_each(?))
+      GROUP BY p.code HAVING count(*) = 1`)
+    .all(JSON.stringify(codes));
+  return new Map(rows.map(({ code, homeCode }) => [code, homeCode]));
 }
 
 /** Answers whether anything changed. No value and the empty text count as the same. */

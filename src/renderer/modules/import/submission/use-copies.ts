@@ -5,6 +5,7 @@ import { remoteUploadAll, type UploadSession } from "@renderer/lib/intake/remote
 import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError } from "@renderer/stores/toast-store";
+import { nameSome } from "@shared/name-some";
 import { useEffect, useRef, useState } from "react";
 import type { ReviewRow } from "../review/rules";
 import { useImportWorkbench } from "../workbench-store";
@@ -43,7 +44,7 @@ export function useCopies() {
       return null;
     }
     if (failed.length > 0) {
-      const names = failed.slice(0, NAMED_COPIES).join("、") + (failed.length > NAMED_COPIES ? " 等" : "");
+      const names = nameSome(failed, NAMED_COPIES);
       toastError(`${failed.length} 张图片拷贝失败，未能入库：${names}`);
     }
     return { folder: result.stageDir, rows };

@@ -4,6 +4,7 @@ import { usePending } from "@renderer/lib/requests/use-pending";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastError } from "@renderer/stores/toast-store";
 import { openSettings } from "@renderer/stores/ui-store";
+import { nameSome } from "@shared/name-some";
 import { useState } from "react";
 import { EntryFilters } from "./entry-filters";
 import { EntryTable } from "./entry-table";
@@ -96,6 +97,6 @@ function PackageExportButton() {
 }
 
 function omissionText(titles: string[]): string {
-  const named = titles.slice(0, NAMED_OMISSIONS).join("、") + (titles.length > NAMED_OMISSIONS ? " 等" : "");
+  const named = nameSome(titles, NAMED_OMISSIONS);
   return `有 ${titles.length} 条风险条目的图片已丢失，没有写入数据包：${named}`;
 }
