@@ -3,4 +3,4 @@ import type { ImageListItem } from "@shared/types";
 /** Tells the page of a write: what a grid now shows differently for these images, or null if they are gone. */
 export type OnImagesChanged = (ids: number[], change: Partial<ImageListItem> | null) => void;
 
-export const TRASH_HINT = "（可在「更多 → 回收站」恢复）";
+export const TRASH_HINT = "（可在「实用工具 → 回收站」找回文件）";

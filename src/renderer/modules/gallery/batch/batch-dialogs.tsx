@@ -1,5 +1,6 @@
 import { ConfirmDialog } from "@renderer/components/ui";
 import type { LabelWithCount } from "@shared/types";
+import { DeletionLosses } from "../deletion-losses";
 import { TRASH_HINT } from "../image-changes";
 import { refreshGallery } from "../store/gallery-store";
 import { BatchLabelDialog } from "./batch-label-dialog";
@@ -37,8 +38,9 @@ export function BatchDialogs({ ops, labels }: { ops: BatchOps; labels: LabelWith
         onConfirm={ops.doBatchDelete}
         onCancel={close}
       >
-        {`确认删除已选的 ${ids.length} 张图片？归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除，使用记录保留。`}
-        <p className={SHARED_USE}>有复用的图片会在所有店铺一并删除；从回收站恢复只回到原店铺。</p>
+        {`确认删除已选的 ${ids.length} 张图片？归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除。`}
+        <p className={SHARED_USE}>有复用的图片会在所有店铺一并删除。</p>
+        <DeletionLosses />
       </ConfirmDialog>
     </>
   );

@@ -58,7 +58,7 @@ export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
       </Action>
       <Action
         variant="danger"
-        hint={`删除所选图片：归档文件移入回收站${TRASH_HINT}，使用记录保留`}
+        hint={`删除所选图片：归档文件移入回收站${TRASH_HINT}，元信息和标签不保留`}
         disabled={isEmpty || ops.batchDeleting}
         onClick={() => ops.setDialog("delete")}
       >

@@ -1,6 +1,7 @@
 import { Button, ConfirmDialog, Notice } from "@renderer/components/ui";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import type { ImageDetail } from "@shared/types";
+import { DeletionLosses } from "../deletion-losses";
 import { TRASH_HINT } from "../image-changes";
 import type { Write } from "./use-detail";
 import { useDetailActions } from "./use-detail-actions";
@@ -75,31 +76,21 @@ export function DetailActions({ detail, code, write, onDeleted }: DetailActionsP
         onConfirm={actions.deletion.start}
         onCancel={onCancel}
       >
-        {`这张图片的归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除，使用记录保留。确认删除？`}
-        <SharedUse detail={detail} verb="删除">
-          从回收站恢复只回到原店铺，其他店铺需重新复用。
-        </SharedUse>
+        {`这张图片的归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除。确认删除？`}
+        <SharedUse detail={detail} verb="删除" />
+        <DeletionLosses />
       </ConfirmDialog>
     </div>
   );
 }
 
 /** A reused design is one image. From inside one store it is easily taken for that store's own copy. */
-function SharedUse({
-  detail: { placements },
-  verb,
-  children,
-}: {
-  detail: ImageDetail;
-  verb: string;
-  children?: string;
-}) {
+function SharedUse({ detail: { placements }, verb }: { detail: ImageDetail; verb: string }) {
   if (placements.length < 2) return null;
   const uses = placements.map(({ storeName, code }) => `${storeName}（${code}）`).join("、");
   return (
     <Notice tone="warning" title={`这张图片有复用，会在所有店铺一并${verb}`} className="mt-3">
-      <p>{uses}</p>
-      {children}
+      {uses}
     </Notice>
   );
 }

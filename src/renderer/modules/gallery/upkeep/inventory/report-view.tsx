@@ -94,7 +94,7 @@ function Differences({ report, resolution: { remove, register, move } }: ReportV
         )}
         footer={
           <p className="mt-1 font-medium text-danger">
-            勾选项将从数据库移除（使用记录保留）；未勾选项保留记录。
+            勾选项将从数据库移除（元信息、标签和复用一并移除）；未勾选项保留记录。
           </p>
         }
       />

@@ -122,7 +122,8 @@ function ApplyButton({ remove, register, move, isApplying, applyTicked }: Resolu
         onConfirm={confirm}
         onCancel={() => setConfirming(false)}
       >
-        {`确认从数据库移除 ${removals} 条文件丢失记录（使用记录保留，归档文件本已不存在）？`}
+        {`确认从数据库移除 ${removals} 条文件丢失记录（归档文件本已不存在）？`}
+        {"它们的元信息、标签、修改记录和其他店铺的货号会一并移除，无法恢复。"}
         {count > removals && `同时将补录 ${registrations} 个未登记文件、更新 ${moves} 条路径变更。`}
       </ConfirmDialog>
     </>
