@@ -47,6 +47,31 @@ it("opens the tree at a linked group, keeps it after a refused deletion, and add
   ]);
 });
 
+it("counts a typed prompt as unsaved, keeps it while another node is shown, and stores it with the panel", async () => {
+  const app = await startApp();
+  const { groupId } = (await makeLibrary(app)).shops[0].target;
+  const page = await openPage(app, { hash: `#/settings?edit=group&groupId=${groupId}` });
+  const unsaved = page.getByText("有未保存的修改");
+
+  await page.getByLabel("提示词内容").fill("vintage");
+  await unsaved.waitFor();
+  await button(page, "保存").click();
+  await page.getByText("提示词未保存：请输入标题").waitFor();
+  expect(await page.getByText("已保存").count()).toBe(0);
+
+  await page.getByTitle("店铺 A（A）").click();
+  expect(await page.getByLabel("提示词内容").inputValue()).toBe("");
+  await page.getByTitle("小狗").click();
+  await page.getByLabel("提示词标题").fill("复古风");
+  await button(page, "保存").press("Enter");
+  await page.getByText("已保存").waitFor();
+
+  expect(await unsaved.count()).toBe(0);
+  expect(await app.request("entity-prompts:list", { entityType: "group", entityId: groupId })).toMatchObject([
+    { title: "复古风", content: "vintage" },
+  ]);
+});
+
 it("edits a prompt, and deletes only one for a double click", async () => {
   const app = await startApp();
   const { groupId } = (await makeLibrary(app)).shops[0].target;

@@ -41,7 +41,7 @@ interface EditPanelProps {
 }
 
 export function EditPanel({ form, footnote, isUnsaved, children }: EditPanelProps) {
-  const { level, noun, record, saving } = form;
+  const { noun, record, saving } = form;
   const bar = (
     <>
       <SecondaryButton danger onClick={form.onDelete}>{`删除${noun}`}</SecondaryButton>
@@ -57,7 +57,7 @@ export function EditPanel({ form, footnote, isUnsaved, children }: EditPanelProp
         <RemarkField value={form.remark} onChange={form.setRemark} />
       </div>
       <Section title={`${noun}提示词`}>
-        <EntityPromptEdit entityType={level} entityId={record.id} />
+        <EntityPromptEdit prompts={form.prompts} />
       </Section>
       <Hint>{`当前图片数 ${record.imageCount}。${footnote}`}</Hint>
     </TabFrame>

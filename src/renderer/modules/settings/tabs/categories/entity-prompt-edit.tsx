@@ -1,65 +1,38 @@
 import { Button, Loading, TextArea, TextField } from "@renderer/components/ui";
 import { copyText } from "@renderer/lib/clipboard";
-import { attempt } from "@renderer/lib/requests/attempt";
-import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
-import { useQuery } from "@renderer/lib/requests/use-query";
-import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import type { EntityPrompt } from "@shared/types";
-import { useCallback, useState } from "react";
+import { useRef } from "react";
 import { Hint } from "../../layout";
 import { labelCls } from "../../widgets";
+import { NO_TEXTS, type PromptSlot, type Prompts, type PromptTexts } from "./use-prompts";
 
-type PromptTexts = Pick<EntityPrompt, "title" | "content">;
-
-const NO_TEXTS: PromptTexts = { title: "", content: "" };
 const DASHED_BOX = "rounded-lg border border-dashed border-gray-700 p-3";
 
-export function EntityPromptEdit({ entityType, entityId }: Pick<EntityPrompt, "entityType" | "entityId">) {
-  const listPrompts = useCallback(
-    () => invoke("entity-prompts:list", { entityType, entityId }),
-    [entityType, entityId],
-  );
-  const { data: prompts, failed, reload } = useQuery(listPrompts, { onError: toastFailure });
-  const [editedId, setEditedId] = useState<number | null>(null);
-  if (!prompts && !failed) return <Loading className="py-6" />;
-
-  async function change(request: Promise<unknown>, successText: string): Promise<void> {
-    await request;
-    toastSuccess(successText);
-    await reload();
-  }
-  const add = (texts: PromptTexts) =>
-    change(invoke("entity-prompts:create", { entityType, entityId, ...texts }), "已添加");
-  const save = (id: number, texts: PromptTexts) =>
-    change(invoke("entity-prompts:update", { id, ...texts }), "已保存");
-  const remove = (id: number) => attempt(() => change(invoke("entity-prompts:delete", { id }), "已删除"));
+export function EntityPromptEdit({ prompts }: { prompts: Prompts }) {
+  if (prompts.isLoading) return <Loading className="py-6" />;
 
   return (
     <>
-      {prompts?.length === 0 && (
+      {prompts.list?.length === 0 && (
         <Hint className={DASHED_BOX}>暂无提示词，添加后可在图库品类卡片上查看并一键复制</Hint>
       )}
-      {prompts?.map((prompt) => (
+      {prompts.list?.map((prompt) => (
         <article key={prompt.id} aria-label={prompt.title} className="card p-3">
-          {prompt.id === editedId ? (
-            <PromptForm
-              edited={prompt}
-              onSave={(texts) => save(prompt.id, texts)}
-              onClose={() => setEditedId(null)}
-            />
+          {prompts.drafts[prompt.id] ? (
+            <PromptForm prompts={prompts} slot={prompt.id} />
           ) : (
             <PromptView
               prompt={prompt}
-              onEdit={() => setEditedId(prompt.id)}
-              onDelete={() => remove(prompt.id)}
+              onEdit={() => prompts.setDraft(prompt.id, prompt)}
+              onDelete={() => prompts.remove(prompt.id)}
             />
           )}
         </article>
       ))}
       <section aria-label="新增提示词" className={DASHED_BOX}>
         <h3 className={`${labelCls} mb-2`}>新增提示词</h3>
-        <PromptForm onSave={add} />
+        <PromptForm prompts={prompts} slot="new" />
       </section>
     </>
   );
@@ -94,31 +67,23 @@ function PromptView({
   );
 }
 
-interface PromptFormProps {
-  /** Absent for a new prompt. */
-  edited?: PromptTexts;
-  onSave: (texts: PromptTexts) => Promise<void>;
-  onClose?: () => void;
-}
-
-function PromptForm({ edited, onSave, onClose }: PromptFormProps) {
-  const [texts, setTexts] = useState(edited ?? NO_TEXTS);
-  const saving = usePending(() =>
-    attempt(async () => {
-      const [title, content] = [texts.title.trim(), texts.content.trim()];
-      if (!title) throw new Error("请输入标题");
-      if (!content) throw new Error("请输入提示词内容");
-      await onSave({ title, content });
-      setTexts(NO_TEXTS);
-      onClose?.();
-    }),
-  );
+function PromptForm({ prompts, slot }: { prompts: Prompts; slot: PromptSlot }) {
+  const edited = slot !== "new";
+  const texts = prompts.drafts[slot] ?? NO_TEXTS;
+  const saving = usePending(() => prompts.save(slot));
   const idleText = edited ? "保存" : "添加提示词";
+  const form = useRef<HTMLDivElement>(null);
+
+  function setTexts(typed: PromptTexts): void {
+    prompts.setDraft(slot, typed);
+    // In a low window the form's buttons lie behind the panel's bar.
+    form.current?.scrollIntoView({ block: "nearest" });
+  }
 
   return (
-    <div className="flex flex-col gap-2">
+    <div ref={form} className="flex scroll-mb-6 flex-col gap-2">
       <TextField
-        autoFocus={!!edited}
+        autoFocus={edited}
         aria-label="提示词标题"
         placeholder={edited ? "标题（如：复古风）" : "标题（如：复古风、简约、节日限定）"}
         value={texts.title}
@@ -132,8 +97,8 @@ function PromptForm({ edited, onSave, onClose }: PromptFormProps) {
         onChange={(event) => setTexts({ ...texts, content: event.target.value })}
       />
       <div className="flex justify-end gap-2">
-        {onClose && (
-          <Button size="sm" onClick={onClose}>
+        {edited && (
+          <Button size="sm" onClick={() => prompts.setDraft(slot, undefined)}>
             取消
           </Button>
         )}

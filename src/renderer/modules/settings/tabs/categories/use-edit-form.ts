@@ -5,6 +5,7 @@ import { toastSuccess } from "@renderer/stores/toast-store";
 import type { ArchiveLevel } from "@shared/types";
 import { useState } from "react";
 import { LEVEL_NOUNS } from "./tree";
+import { usePrompts } from "./use-prompts";
 
 export interface EditCallbacks {
   onSaved: () => unknown;
@@ -31,11 +32,13 @@ export function useEditForm({ level, record, coverPath = null, update, onSaved, 
   const [name, setName] = useState(record.name);
   const [remark, setRemark] = useState(record.remark ?? "");
   const [cover, setCover] = useState(coverPath);
+  const prompts = usePrompts(level, id);
   const fields = { id, name: name.trim(), remark: remark.trim() || null };
 
   const saving = usePending(() =>
     attempt(async () => {
       if (!fields.name) throw new Error(`${noun}名称为必填项`);
+      await prompts.storeUnsaved();
       await update(fields, cover);
       toastSuccess("已保存");
       await onSaved();
@@ -50,7 +53,10 @@ export function useEditForm({ level, record, coverPath = null, update, onSaved, 
   );
 
   const isUnsaved =
-    fields.name !== record.name || fields.remark !== (record.remark || null) || cover !== coverPath;
+    fields.name !== record.name ||
+    fields.remark !== (record.remark || null) ||
+    cover !== coverPath ||
+    prompts.isUnsaved;
   return {
     level,
     noun,
@@ -62,6 +68,7 @@ export function useEditForm({ level, record, coverPath = null, update, onSaved, 
     cover,
     setCover,
     pickingCover,
+    prompts,
     saving,
     isUnsaved,
     onDelete,

@@ -6,6 +6,7 @@ import { useEffect, useState } from "react";
 import { create } from "zustand";
 import { queryOf } from "../../places";
 import { linkedKey, loadTree, pathTo, type TreeNode } from "./tree";
+import { forgetPromptDrafts } from "./use-prompts";
 
 /** The node that is shown, or the one below which a node is being created: none for a store. */
 export type PanelMode = { kind: "view"; key: string } | { kind: "create"; key: string | null } | null;
@@ -65,6 +66,7 @@ export function useTree() {
       }),
 
     async handleCreated(key: string): Promise<void> {
+      forgetPromptDrafts(key);
       const reloaded = await reload();
       if (reloaded) reveal(pathTo(reloaded, key));
     },
