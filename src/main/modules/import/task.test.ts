@@ -361,6 +361,11 @@ describe("from a staging folder", () => {
     expect(stagedNames.map((name) => titles.get(`${name}.png`))).toEqual(keys);
   });
 
+  it("is refused at once for a group that is gone, while the page still has its draft", async () => {
+    const folder = await stage("a.png");
+    expect(() => submitImportTask({ folder, ...TARGET, groupId: 99 })).toThrow("店铺/品类/分组不存在");
+  });
+
   it("keeps the folder from the sweeper until the task has ended", async () => {
     const stageDir = await stage("a.png");
     const freeLane = await occupyLane();

@@ -50,6 +50,8 @@ export class ImportTask implements Task<ImportSummary> {
 /** A staging folder is kept from the sweeper until the task has ended, however long it waits and runs. */
 export function submitImportTask(params: ImportParams): { taskId: string } {
   assertLocalLibrary();
+  // The page gives up its draft as soon as the task is accepted.
+  if (!params.batchReplace) requireTarget(params);
   const release = holdStageDir(params.folder);
   const { taskId, promise } = taskManager.submit(new ImportTask(params));
   promise.then(release, release);

@@ -5,7 +5,7 @@ import { GlossaryDialog } from "./upkeep/glossary-dialog";
 import { SyncPanel } from "./upkeep/inventory/sync-panel";
 import { EntityPromptsDialog } from "./upkeep/prompts-dialog";
 import { TrashPanel } from "./upkeep/trash/trash-panel";
-import type { Place } from "./use-data-loading";
+import type { Place } from "./use-place";
 
 /** What lies over the page. There is one at a time. */
 export type Panel =

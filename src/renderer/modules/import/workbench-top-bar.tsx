@@ -14,12 +14,11 @@ export function WorkbenchTopBar({
   isLocked,
   intake,
   review,
-  submission,
+  batchReplace,
+  setBatchReplace,
   clearAll,
   minimise,
 }: WorkbenchModel) {
-  const { batchReplace, setBatchReplace } = submission;
-
   const left = (
     <>
       <PageTitle>图片入库</PageTitle>

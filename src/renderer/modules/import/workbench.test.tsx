@@ -12,6 +12,12 @@ import { Workbench } from "./workbench";
 import { useImportWorkbench } from "./workbench-store";
 
 const GROUP = { storeId: 1, categoryId: 2, groupId: 3 };
+const STORES = [
+  { id: 1, name: "甲店", code: "A" },
+  { id: 7, name: "乙店", code: "B" },
+];
+const CATEGORIES = [{ id: 2, name: "T恤", code: "T" }];
+const GROUPS = [{ id: 3, name: "小狗", code: null }];
 const draft = useImportWorkbench.getState;
 
 describe("the intake", () => {
@@ -49,7 +55,7 @@ describe("the intake", () => {
   });
 
   it("shows the guide at each empty opening until it is dismissed, and keeps a target chosen by hand", async () => {
-    await openWith([], { "stores:list": () => [{ id: 7, name: "乙店", code: "B" }] });
+    await openWith([]);
     localStorage.clear();
     await reopen();
     await clickButtons("开始入库");
@@ -70,7 +76,53 @@ describe("the intake", () => {
   });
 });
 
+describe("the target", () => {
+  const ELSEWHERE = { ...GROUP, storeId: 7 };
+
+  it.each([
+    ["stays with a waiting draft", ["1.png"], GROUP, "甲店（A） / T恤（T） / 小狗"],
+    ["follows the gallery without a draft", [], GROUP, "乙店（B） / T恤（T） / 小狗"],
+    [
+      "is filled in for a draft that lacks a group",
+      ["1.png"],
+      { ...GROUP, groupId: null },
+      "乙店（B） / T恤（T） / 小狗",
+    ],
+  ])("%s, and the confirmation names it", async (_, names, picker, named) => {
+    await openWith(names);
+    act(() => draft().setPicker(picker));
+    useGalleryStore.setState({ nav: ELSEWHERE });
+    await reopen();
+    await drop("2.png");
+    await clickButtons(/^开始入库/);
+
+    expect(screen.getByRole("dialog", { name: "入库前确认" }).textContent).toContain(named);
+  });
+
+  it("forgets a group that has been deleted, and keeps the draft", async () => {
+    const api = await openWith(["1.png"]);
+    api.handlers["groups:list"] = () => [];
+    await submit();
+
+    expect(draft()).toMatchObject({ draftCount: 1, picker: { ...GROUP, groupId: null } });
+    expect(api.sent("import:run")).toEqual([]);
+  });
+});
+
 describe("the submission", () => {
+  it("does not pass a CSV off as matched for a replacement, and has it again for an import", async () => {
+    await openWith([]);
+    const chooseMode = (name: string) => act(async () => screen.getByRole("radio", { name }).click());
+    await chooseMode("替换");
+    await drop("1.png", "meta.csv");
+    expect([document.body.textContent, toastsShown().at(-1)]).toEqual(
+      Array(2).fill(expect.stringMatching(/^(?!.*匹配).*CSV 已忽略/)),
+    );
+
+    await chooseMode("入库");
+    screen.getByText(/已匹配 meta.csv/);
+  });
+
   it("refuses equal names, and takes only the ticked rows that the filter shows", async () => {
     const api = await openWith(["1.png", "2.png", "2.jpg", "meta.csv"]);
     await clickButtons("开始入库（3 张）");
@@ -146,6 +198,11 @@ describe("the submission", () => {
     const onHost: { filename: string; sizeBytes: number }[] = [];
     const forwarded: string[] = [];
     let failing = "2.png";
+    const lists: Record<string, unknown> = {
+      "stores:list": STORES,
+      "categories:list": CATEGORIES,
+      "groups:list": GROUPS,
+    };
     const api = await openWith(["1.png", "2.png"], {
       "remote:upload-begin": () => ({ stageDir: "/host" }),
       "remote:upload-status": () => ({ files: onHost }),
@@ -153,7 +210,7 @@ describe("the submission", () => {
         filename === failing ? Promise.reject(new Error("断")) : onHost.push({ filename, sizeBytes: 1 }),
       "remote:invoke": ({ channel }) => ({
         ok: true,
-        data: channel === "import:run" ? { taskId: `${forwarded.push(channel)}` } : [],
+        data: channel === "import:run" ? { taskId: `${forwarded.push(channel)}` } : (lists[channel] ?? []),
       }),
     });
     await act(async () => {
@@ -197,9 +254,9 @@ it("shows on the button what waits, what runs, and that a host takes no imports"
 async function openWith(names: string[], handlers: FakeHandlers = {}) {
   let stagings = 0;
   const api = installFakeApi({
-    "stores:list": () => [],
-    "categories:list": () => [],
-    "groups:list": () => [],
+    "stores:list": () => STORES,
+    "categories:list": () => CATEGORIES,
+    "groups:list": () => GROUPS,
     "images:list": () => ({ items: [], total: 0 }),
     "import:scan-dropped": ({ paths }) => scanOf(paths),
     "import:stage-files": ({ filePaths }) => ({

@@ -16,7 +16,7 @@ import { WorkbenchTopBar } from "./workbench-top-bar";
 /** Where images are gathered, checked row by row and sent to the archive. */
 export function Workbench() {
   const workbench = useWorkbench();
-  const { open, minimise, runningId, isLocked, intake, review, submission, guides } = workbench;
+  const { open, minimise, runningId, isLocked, batchReplace, intake, review, guides } = workbench;
   const { isDragOver, dropProps } = useFileDrop(intake.addFromDrop);
 
   return (
@@ -29,11 +29,11 @@ export function Workbench() {
       ) : (
         <>
           <ReviewTools {...workbench} />
-          <ReviewTable review={review} disabled={isLocked} />
+          <ReviewTable review={review} disabled={isLocked} showMatch={!batchReplace} />
           <ArchiveArea {...workbench} />
         </>
       )}
-      <Confirmations submission={submission} count={review.selectedItems.length} />
+      <Confirmations {...workbench} />
       <Guides {...guides} />
       {isDragOver && <DragOverlay message="松开鼠标导入图片" />}
     </FullWindowLayer>
@@ -50,18 +50,17 @@ function RunningImport({ taskId }: { taskId: string }) {
   );
 }
 
-const EMPTY_HINT = [
-  "将图片或整个文件夹拖入本页面，也可以点击选择多张图片。",
-  "元信息 CSV 与图片放在同一层，或放在图片文件夹的上一层，会按文件名自动匹配（需选择文件夹或手动载入 CSV）。",
-].join("\n");
+const DROP_HINT = "将图片或整个文件夹拖入本页面，也可以点击选择多张图片。";
+const CSV_HINT =
+  "元信息 CSV 与图片放在同一层，或放在图片文件夹的上一层，会按文件名自动匹配（需选择文件夹或手动载入 CSV）。";
 
-function NoImages({ intake, guides }: WorkbenchModel) {
+function NoImages({ batchReplace, intake, guides }: WorkbenchModel) {
   return (
     <div className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto pb-6">
       <div className="w-full">
         <EmptyState
           title="选择图片（可多选）或整个文件夹"
-          hint={EMPTY_HINT}
+          hint={batchReplace ? DROP_HINT : `${DROP_HINT}\n${CSV_HINT}`}
           onPickImages={intake.pickImages}
           onPickFolder={intake.pickFolder}
         />

@@ -1,5 +1,5 @@
 import type { ArchiveLevel, CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
-import type { Place } from "../use-data-loading";
+import type { Place } from "../use-place";
 
 export type Entity = StoreWithCount | CategoryWithCount | GroupWithCount;
 

@@ -8,11 +8,18 @@ import { describeScan } from "./rules";
 const DOTS = { ok: "bg-success", warn: "bg-warning", info: "bg-gray-500" };
 
 /** Says what the scan took and what it left. It never blocks the start. */
-export function ResultStrip({ intake, review, guides, submission }: WorkbenchModel) {
+export function ResultStrip({ batchReplace, intake, review, guides, submission }: WorkbenchModel) {
   const { trace, emptyScanNotice } = intake;
   const csvName = useImportWorkbench((state) => state.csvName);
   const { rows, matchStats } = review;
-  const bar = describeScan({ imageCount: rows.length, trace, emptyScanNotice, csvName, matchStats });
+  const bar = describeScan({
+    imageCount: rows.length,
+    trace,
+    emptyScanNotice,
+    csvName,
+    matchStats,
+    batchReplace,
+  });
   if (!bar) return null;
 
   const actions = {

@@ -33,11 +33,14 @@ export interface ScanFacts {
   csvName: string;
   /** Null without metadata. */
   matchStats: MatchStats | null;
+  batchReplace?: boolean;
 }
+
+export const CSV_IGNORED = "批量替换不写入元信息，CSV 已忽略";
 
 /** The one thing most worth saying about a scan. What was left out comes first. */
 export function describeScan(facts: ScanFacts): ResultBarModel | null {
-  const { imageCount, trace, emptyScanNotice, csvName, matchStats } = facts;
+  const { imageCount, trace, emptyScanNotice, csvName, matchStats, batchReplace } = facts;
   if (imageCount === 0)
     return emptyScanNotice ? { tone: "warn", text: emptyScanNotice, action: "pick-folder" } : null;
 
@@ -49,6 +52,9 @@ export function describeScan(facts: ScanFacts): ResultBarModel | null {
     return { tone: "warn", text: `${base} · 忽略了 ${ignored}`, action: "explain" };
   if (ignored && trace?.rootImageCount)
     return { tone: "warn", text: `${base} · 只取这一层，${ignored} 未导入`, action: "explain" };
+
+  if (batchReplace)
+    return csvName ? { tone: "warn", text: `${base} · ${CSV_IGNORED}` } : { tone: "info", text: base };
 
   if (!matchStats) {
     const names = [...new Set(trace?.nestedCsvPaths.map(fileNameOf))].join("、");

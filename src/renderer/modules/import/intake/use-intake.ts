@@ -5,14 +5,16 @@ import {
   useImagePicker,
 } from "@renderer/lib/intake/use-image-picker";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
-import { toastSuccess } from "@renderer/stores/toast-store";
-import type { ScanFolderResult, ScanTrace } from "@shared/types";
+import { toastInfo, toastSuccess } from "@renderer/stores/toast-store";
+import type { ScanFolderResult, ScannedCsv, ScanTrace } from "@shared/types";
 import { useEffect, useState } from "react";
 import { useImportWorkbench } from "../workbench-store";
 import { loadScannedCsv, removeCsv } from "./load-csv";
+import { CSV_IGNORED } from "./rules";
 
 interface IntakeOptions {
   isLocked: boolean;
+  batchReplace: boolean;
   onNewImages: () => void;
 }
 
@@ -27,7 +29,7 @@ interface Source {
 const NO_SOURCE: Source = { sourceFolder: "" };
 
 /** Fills the draft from a folder, from chosen images and from drops, together with the CSV files among them. */
-export function useIntake({ isLocked, onNewImages }: IntakeOptions) {
+export function useIntake({ isLocked, batchReplace, onNewImages }: IntakeOptions) {
   const [source, setSource] = useState(NO_SOURCE);
   const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
   const draft = useImportWorkbench.getState;
@@ -60,7 +62,7 @@ export function useIntake({ isLocked, onNewImages }: IntakeOptions) {
     const trace = mode === "files" ? undefined : result.trace;
     setSource((before) => ({ sourceFolder: folder ?? "", trace: isLaterBatch ? before.trace : trace }));
 
-    if (mode !== "files" && result.csvFiles?.length) return `，${loadScannedCsv(result.csvFiles)}`;
+    if (mode !== "files" && result.csvFiles?.length) return `，${loadCsv(result.csvFiles)}`;
     if (mode === "folder") removeCsv();
   }
 
@@ -70,8 +72,14 @@ export function useIntake({ isLocked, onNewImages }: IntakeOptions) {
       setSource((before) => ({ ...before, emptyScanNotice: `没有找到图片${reason}，换个文件夹试试` }));
       return true;
     }
-    if (csvFiles.length > 0) toastSuccess(loadScannedCsv(csvFiles));
+    if (csvFiles.length > 0) (batchReplace ? toastInfo : toastSuccess)(loadCsv(csvFiles));
     return csvFiles.length > 0;
+  }
+
+  /** Also for a replacement, since the mode may still change. Returns the words for the toast. */
+  function loadCsv(files: ScannedCsv[]): string {
+    const matched = loadScannedCsv(files);
+    return batchReplace ? CSV_IGNORED : matched;
   }
 
   function reset(): void {

@@ -30,7 +30,7 @@ interface ReviewTableProps {
   disabled: boolean;
 }
 
-export function ReviewTable({ review, disabled }: ReviewTableProps) {
+export function ReviewTable({ review, disabled, showMatch }: ReviewTableProps & { showMatch: boolean }) {
   const { rows, visibleRows, checked, duplicatePaths } = review;
   const showFolder = useMemo(() => visibleRows.some(folderOf), [visibleRows]);
   const showMeta = review.matchStats !== null;
@@ -50,7 +50,7 @@ export function ReviewTable({ review, disabled }: ReviewTableProps) {
       cell: (row) => <FileName row={row} isDuplicate={duplicatePaths.has(row.path)} />,
     },
     ...(showFolder ? [FOLDER_COLUMN] : []),
-    MATCH_COLUMN,
+    ...(showMatch ? [MATCH_COLUMN] : []),
     ...(showMeta ? META_COLUMNS : []),
     removeColumn({ review, disabled }),
   ];

@@ -1,6 +1,7 @@
 import { SkippedInfoTag } from "@renderer/components/intake";
 import { Button, IconButton, Notice, ToggleChip } from "@renderer/components/ui";
 import { useFileChooser } from "@renderer/lib/intake/use-file-chooser";
+import { nameSome } from "@shared/name-some";
 import { Info } from "lucide-react";
 import { loadChosenCsv, removeCsv } from "../intake/load-csv";
 import type { WorkbenchModel } from "../use-workbench";
@@ -9,9 +10,12 @@ import type { MatchStats } from "./rules";
 import type { Review } from "./use-review";
 
 /** What stands above the table: the counts, the metadata's controls and filter, and what blocks the start. */
-export function ReviewTools({ intake, review, submission, guides }: WorkbenchModel) {
+export function ReviewTools({ batchReplace, intake, review, submission, guides }: WorkbenchModel) {
   const { rows, selectedItems, metaFilter, matchStats, duplicatePaths } = review;
   const filterNote = metaFilter === "all" ? "" : "；筛选中：只入库当前可见且勾选的行";
+  const advice = batchReplace
+    ? "仅勾选的行会替换，请核对文件名是否为要替换的货号"
+    : `仅勾选的行会入库，请核对图片与元信息是否对应${filterNote}`;
 
   return (
     <fieldset
@@ -21,10 +25,10 @@ export function ReviewTools({ intake, review, submission, guides }: WorkbenchMod
       <div className="flex items-center gap-2">
         <p className="flex-1">
           <span className="text-sm font-medium">{`共 ${rows.length} 张待入库图片，已勾选 ${selectedItems.length} 张`}</span>
-          <span className="text-gray-500">{`（仅勾选的行会入库，请核对图片与元信息是否对应${filterNote}）`}</span>
+          <span className="text-gray-500">{`（${advice}）`}</span>
           {intake.skipped && <SkippedInfoTag info={intake.skipped} />}
         </p>
-        <CsvControls onHelp={() => guides.show("csv")} />
+        {!batchReplace && <CsvControls onHelp={() => guides.show("csv")} />}
       </div>
       {matchStats && (
         <div className="flex items-center gap-1.5">
@@ -71,7 +75,7 @@ function CsvControls({ onHelp }: { onHelp: () => void }) {
 function CsvStatistics({ matched, noMeta, unmatchedRows }: MatchStats) {
   const csv = useImportWorkbench((state) => state.csv);
   const conflicts = useImportWorkbench((state) => state.csvConflicts);
-  const examples = unmatchedRows.slice(0, 3).join("、") + (unmatchedRows.length > 3 ? " 等" : "");
+  const examples = nameSome(unmatchedRows, 3);
 
   return (
     <p

@@ -6,10 +6,11 @@ import { duplicatePathsOf, filterRows, type MetaFilter, matchStatsOf, withMeta }
 export type Review = ReturnType<typeof useReview>;
 
 /** The draft's images with their metadata, and which of them a submission would take. */
-export function useReview() {
+export function useReview(batchReplace: boolean) {
   const items = useImportWorkbench((state) => state.items);
   const checked = useImportWorkbench((state) => state.checked);
-  const csv = useImportWorkbench((state) => state.csv);
+  // A batch replacement stores no metadata.
+  const csv = useImportWorkbench((state) => (batchReplace ? null : state.csv));
   const { setItems, setChecked } = useImportWorkbench.getState();
 
   // A filter belongs to the metadata for which it was chosen.

@@ -7,8 +7,7 @@ import { isComplete } from "./rules";
 
 /** The target and the start button. */
 export function ArchiveArea(workbench: WorkbenchModel) {
-  const { intake, review, target, submission } = workbench;
-  const { batchReplace } = submission;
+  const { batchReplace, intake, review, target, submission } = workbench;
   const isSubmitting = submission.step === "submitting";
   const lacksTarget = !batchReplace && !isComplete(target.value);
 
@@ -46,7 +45,8 @@ export function ArchiveArea(workbench: WorkbenchModel) {
 function startLabel({
   runningId,
   review,
-  submission: { step, uploadProgress, batchReplace },
+  batchReplace,
+  submission: { step, uploadProgress },
 }: WorkbenchModel): string {
   if (runningId) return "入库任务进行中…";
   if (uploadProgress) return `上传到主机 ${uploadProgress.done}/${uploadProgress.total}…`;

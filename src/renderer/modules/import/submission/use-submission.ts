@@ -14,6 +14,7 @@ export type Submission = ReturnType<typeof useSubmission>;
 
 interface SubmissionOptions {
   review: Review;
+  batchReplace: boolean;
   isImportRunning: boolean;
   onSubmitted: () => void;
 }
@@ -21,9 +22,8 @@ interface SubmissionOptions {
 type Step = "idle" | "confirm-import" | "confirm-replace" | "submitting";
 
 /** From the start button through the confirmations to the task. After a failure the draft is as it was. */
-export function useSubmission({ review, isImportRunning, onSubmitted }: SubmissionOptions) {
+export function useSubmission({ review, batchReplace, isImportRunning, onSubmitted }: SubmissionOptions) {
   const [step, setStep] = useState<Step>("idle");
-  const [batchReplace, setBatchReplace] = useState(false);
   const target = useImportWorkbench((state) => state.picker);
   const copies = useCopies();
 
@@ -76,8 +76,6 @@ export function useSubmission({ review, isImportRunning, onSubmitted }: Submissi
 
   return {
     step,
-    batchReplace,
-    setBatchReplace,
     uploadProgress: copies.uploadProgress,
     proceed,
     cancel: () => setStep("idle"),

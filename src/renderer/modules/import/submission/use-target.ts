@@ -1,0 +1,34 @@
+import type { PickerValue } from "@renderer/components/structure";
+import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
+import { useGalleryStore, usePlace } from "@renderer/modules/gallery";
+import { useEffect, useRef } from "react";
+import { hasImportDraft, useImportWorkbench } from "../workbench-store";
+import { isComplete } from "./rules";
+import type { Submission } from "./use-submission";
+
+/** An opening takes the gallery's place, unless the user has chosen a target or a waiting draft has a whole one. */
+export function useTarget(open: boolean, step: Submission["step"]) {
+  const value = useImportWorkbench((state) => state.picker);
+  const { setPicker } = useImportWorkbench.getState();
+  const isPristine = useRef(true);
+  useEffect(() => {
+    const isSettled = hasImportDraft() && isComplete(useImportWorkbench.getState().picker);
+    if (open && isPristine.current && !isSettled) setPicker(useGalleryStore.getState().nav);
+  }, [open, setPicker]);
+
+  // Groups are renamed and deleted in the settings or on the host, and created in the picker.
+  const isShown = usePageVisible() && open;
+  const { place } = usePlace(value, `${isShown} ${step} ${value.groupId}`, setPicker);
+
+  return {
+    value,
+    place,
+    choose(chosen: PickerValue) {
+      isPristine.current = false;
+      setPicker(chosen);
+    },
+    reset() {
+      isPristine.current = true;
+    },
+  };
+}
