@@ -39,9 +39,9 @@ export function EntityGrid({ level, entities, onCreate, onOpenPrompts }: EntityG
         </Button>
       </header>
       {listed.length > 0 ? (
-        // Beside the detail column four cards would have no room for their names.
+        // Only as many cards in a row as leave room for their names.
         // The last row can be scrolled clear of the import button.
-        <ul className="grid auto-rows-max grid-cols-2 gap-3 overflow-y-auto px-4 pt-1 pb-32 @3xl:grid-cols-4">
+        <ul className="grid auto-rows-max grid-cols-2 gap-3 overflow-y-auto px-4 pt-1 pb-32 @3xl:grid-cols-3 @5xl:grid-cols-4">
           {listed.map((entity) => (
             <EntityCard
               key={entity.id}

@@ -1,6 +1,6 @@
 import type { GalleryNav } from "../store/filters";
 import { useGalleryStore } from "../store/gallery-store";
-import type { Place } from "../use-data-loading";
+import type { Place } from "../use-place";
 
 const LINK = "rounded px-1 py-0.5 text-gray-400 transition-colors hover:bg-hover hover:text-gray-100";
 
@@ -9,7 +9,7 @@ export function Breadcrumb({ store, category, group }: Place) {
   const jump = (change: Partial<GalleryNav>) => () => setNav(change);
 
   return (
-    <nav aria-label="当前位置" className="-ml-1 flex min-w-0 items-center">
+    <nav aria-label="当前位置" className="-ml-1 flex min-w-0 items-center @max-2xl:w-full">
       <button
         type="button"
         className={`shrink-0 ${store ? LINK : "px-1 font-semibold"}`}

@@ -4,7 +4,7 @@ import type { Selection } from "../batch/use-selection";
 import { useGalleryStore } from "../store/gallery-store";
 import { MoreMenu, type MoreMenuActions } from "../upkeep/more-menu";
 import type { Browsing } from "../use-browsing";
-import type { Place } from "../use-data-loading";
+import type { Place } from "../use-place";
 import { Breadcrumb } from "./breadcrumb";
 import { SearchBox } from "./search-box";
 import { ToolbarButton } from "./toolbar-button";
@@ -15,7 +15,7 @@ interface GalleryToolbarProps extends MoreMenuActions {
   browsing: Browsing;
 }
 
-/** Always one line: names and the search box shrink, and beside the detail column only icons are left. */
+/** Beside the detail column only icons are left, and in a narrow window the place gets a line of its own. */
 export function GalleryToolbar({ place, scopeLabel, browsing, ...menuActions }: GalleryToolbarProps) {
   const { search, selection, showImageList } = browsing;
   const compact = browsing.openImageId !== null;
@@ -24,7 +24,7 @@ export function GalleryToolbar({ place, scopeLabel, browsing, ...menuActions }: 
   const hasItems = (search.result?.items.length ?? total) > 0;
 
   return (
-    <header className="flex h-12 shrink-0 items-center gap-2 border-b px-4">
+    <header className="flex min-h-12 shrink-0 items-center gap-x-2 gap-y-1 border-b px-4 @max-2xl:flex-wrap @max-2xl:py-2">
       <Breadcrumb {...place} />
       <SearchBox />
       {isInCategory && (
