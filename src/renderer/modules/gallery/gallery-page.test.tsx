@@ -29,6 +29,25 @@ describe("the levels", () => {
     expect(screen.queryByText(/T恤|尚无品类/)).toBeNull();
   });
 
+  it.each([
+    [["groups:list"], { ...GROUP, groupId: null }],
+    [["groups:list", "categories:list"], { storeId: 1, categoryId: null, groupId: null }],
+    [["groups:list", "categories:list", "stores:list"], { storeId: null, categoryId: null, groupId: null }],
+  ] as const)("moves up to what exists when %j have lost its place", async (channels, rest) => {
+    const api = await openPage();
+    for (const channel of channels) api.handlers[channel] = () => [entity(9, "别的")];
+    await act(refreshGallery);
+
+    expect(useGalleryStore.getState().nav).toEqual(rest);
+  });
+
+  it("does not take a group that is newer than its list for a deleted one", async () => {
+    await openPage();
+    await act(async () => useGalleryStore.getState().setNav({ groupId: 4 }));
+
+    expect(useGalleryStore.getState().nav.groupId).toBe(4);
+  });
+
   it("loads again after an import, but does not redraw while one runs", async () => {
     const onRender = vi.fn();
     const api = await openPage({}, {}, onRender);
@@ -133,6 +152,38 @@ describe("the detail column", () => {
 
     expect(api.sent("images:update-meta")).toEqual(Array(2).fill({ ids: [3], title: "很长的标题" }));
     expect(column().queryByDisplayValue("很长的标题")).toBeNull();
+  });
+
+  it("takes labels that are typed faster than they are answered one by one, and hands back a refused one", async () => {
+    const creations = holdReplies();
+    const api = await openPage({ "labels:create": creations.handler, "labels:set-images": () => 1 });
+    await press("A_1");
+    const field = column().getByLabelText<HTMLInputElement>("添加标签");
+
+    for (const name of ["aa", "aa", "bb"]) {
+      fireEvent.change(field, { target: { value: field.value + name } });
+      await key(field, "Enter");
+    }
+    await creations.answer(1, new Error("有长任务执行中"));
+    await creations.answer(0, { id: 8 });
+
+    expect([api.sent("labels:create"), field.value]).toEqual([[{ name: "aa" }, { name: "bb" }], "bb"]);
+  });
+
+  it("keeps the keyboard in a half-written text when an import ends; the summary follows, and Escape closes it", async () => {
+    await openPage({ "images:update-meta": () => {} });
+    await press("A_1");
+    const field = await typeTitle("写到一半");
+    const task = newRunningTask("t", "import", 0);
+    const results = { t: { failed: [], importedNames: [] } };
+    await act(async () => useTaskStore.setState({ tasks: { t: task } }));
+    await act(async () => useTaskStore.setState({ tasks: { t: { ...task, status: "finished" } }, results }));
+    await act(() => import("@renderer/modules/import/summary-dialog"));
+    expect(document.activeElement).toBe(field);
+
+    await key(field, "Enter");
+    await key(await screen.findByRole("dialog", { name: "入库汇总" }, { timeout: 20_000 }), "Escape");
+    expect(screen.queryByRole("dialog")).toBeNull();
   });
 
   it("tells the labeller when one of its labels is removed", async () => {

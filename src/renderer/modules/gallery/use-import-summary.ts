@@ -10,26 +10,50 @@ import { useEffect, useState } from "react";
 import { exportCopies, reportExport } from "./export-copies";
 import { refreshGallery } from "./store/gallery-store";
 
-/** The summary on display. It opens by itself at the end of an import that this page saw running. */
+const TYPING_CHECK_MS = 250;
+
+/**
+ * The summary on display. It opens by itself at the end of an import that this page saw running, as soon as
+ * no text field has the keyboard: it would take the rest of the text.
+ */
 export function useGalleryImportSummary() {
   const [summaryModal, setSummaryModal] = useState<ImportSummary | null>(null);
 
   useEffect(() => {
     const seenRunning = new Set<string>();
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // Polled: a field that is removed reports no loss of the focus, and the next one may be about to take it.
+    function openAfterTyping(summary: ImportSummary): void {
+      clearTimeout(timer);
+      if (isTyping()) timer = setTimeout(() => openAfterTyping(summary), TYPING_CHECK_MS);
+      else setSummaryModal(summary);
+    }
     function followImports({ tasks, results }: TaskMaps): void {
       for (const { taskId, type, status } of Object.values(tasks)) {
         if (type === "import" && status === "running") seenRunning.add(taskId);
         if (status !== "finished" || !seenRunning.delete(taskId)) continue;
-        if (results[taskId]) setSummaryModal(results[taskId] as ImportSummary);
+        if (results[taskId]) openAfterTyping(results[taskId] as ImportSummary);
         // A host's import raises no event on a partner machine.
         void refreshGallery();
       }
     }
     followImports(useTaskStore.getState());
-    return useTaskStore.subscribe(followImports);
+    const unsubscribe = useTaskStore.subscribe(followImports);
+    return () => {
+      unsubscribe();
+      clearTimeout(timer);
+    };
   }, []);
 
   return { summaryModal, setSummaryModal };
+}
+
+function isTyping(): boolean {
+  const field = document.activeElement;
+  return (
+    field instanceof HTMLTextAreaElement ||
+    (field instanceof HTMLInputElement && ["text", "search"].includes(field.type))
+  );
 }
 
 /** The task store holds a task for half a minute after its end. */

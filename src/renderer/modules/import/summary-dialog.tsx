@@ -33,7 +33,6 @@ export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps
       widthPx={failed.length > 0 ? 560 : undefined}
       headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
       footer={buttons}
-      closeOnEscape={false}
       onClose={onClose}
     >
       <dl className="divide-y px-5">

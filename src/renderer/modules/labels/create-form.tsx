@@ -1,18 +1,16 @@
 import { Button, InlineForm, TextField } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
-import { usePending } from "@renderer/lib/requests/use-pending";
+import { useNameEntry } from "@renderer/lib/hooks/use-name-entry";
 import { useState } from "react";
 
 export function CreateForm({ onCreate }: { onCreate: (name: string) => Promise<boolean> }) {
   const [name, setName] = useState("");
-  const creation = usePending(async () => {
-    if (await onCreate(name.trim())) setName("");
-  });
+  const creation = useNameEntry(name, setName, onCreate);
   // The button loses the focus when it is disabled.
   const field = useFocusOnClose<HTMLInputElement>(creation.isPending);
 
   return (
-    <InlineForm className="flex gap-2" onSubmit={creation.start}>
+    <InlineForm className="flex gap-2" onSubmit={() => creation.enter()}>
       <TextField
         ref={field}
         className="max-w-80"
@@ -21,7 +19,7 @@ export function CreateForm({ onCreate }: { onCreate: (name: string) => Promise<b
         value={name}
         onChange={(event) => setName(event.target.value)}
       />
-      <Button type="submit" variant="primary" disabled={!name.trim() || creation.isPending}>
+      <Button type="submit" variant="primary" disabled={!name.trim()}>
         {creation.isPending ? "创建中…" : "新建标签"}
       </Button>
     </InlineForm>

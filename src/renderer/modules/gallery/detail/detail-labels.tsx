@@ -1,6 +1,6 @@
 import { Button, ConfirmDialog, RemovableChip } from "@renderer/components/ui";
 import type { ImageDetail, ImageLabel, LabelSuggestion, LabelWithCount } from "@shared/types";
-import { useState } from "react";
+import { type Dispatch, type SetStateAction, useState } from "react";
 import { LabelInput } from "./label-input";
 import { percentOf } from "./rules";
 import type { Write } from "./use-detail";
@@ -10,7 +10,7 @@ interface DetailLabelsProps {
   detail: ImageDetail;
   libraryLabels: LabelWithCount[];
   query: string;
-  onQueryChange: (query: string) => void;
+  onQueryChange: Dispatch<SetStateAction<string>>;
   write: Write;
 }
 

@@ -1,14 +1,14 @@
 import { Button, TextField } from "@renderer/components/ui";
-import { usePending } from "@renderer/lib/requests/use-pending";
+import { useNameEntry } from "@renderer/lib/hooks/use-name-entry";
 import type { ImageLabel, LabelWithCount } from "@shared/types";
-import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { type Dispatch, type KeyboardEvent, type ReactNode, type SetStateAction, useState } from "react";
 import { labelCandidates } from "./rules";
 
 interface LabelInputProps {
   libraryLabels: LabelWithCount[];
   attached: ImageLabel[];
   query: string;
-  onQueryChange: (query: string) => void;
+  onQueryChange: Dispatch<SetStateAction<string>>;
   /** Answers whether it succeeded. */
   onAttach: (name: string) => Promise<boolean>;
 }
@@ -18,16 +18,17 @@ export function LabelInput({ libraryLabels, attached, query, onQueryChange, onAt
   const [isListOpen, setListOpen] = useState(false);
   const typed = query.trim();
 
-  async function attach(name: string): Promise<void> {
-    if (!name || !(await onAttach(name))) return;
-    onQueryChange("");
-    setListOpen(false);
+  const entry = useNameEntry(query, onQueryChange, onAttach);
+
+  function attach(name: string): void {
+    if (name) setListOpen(false);
+    void entry.enter(name);
   }
-  const commit = usePending(() => attach(typed));
+  const commit = () => attach(typed);
 
   function onKeyDown({ key, nativeEvent }: KeyboardEvent): void {
     if (nativeEvent.isComposing) return;
-    if (key === "Enter") void commit.start();
+    if (key === "Enter") commit();
     if (key === "Escape") setListOpen(false);
   }
 
@@ -51,7 +52,7 @@ export function LabelInput({ libraryLabels, attached, query, onQueryChange, onAt
         onBlur={() => setListOpen(false)}
         onKeyDown={onKeyDown}
       />
-      <Button size="sm" className="text-success" disabled={!typed} onClick={commit.start}>
+      <Button size="sm" className="text-success" disabled={!typed} onClick={commit}>
         添加
       </Button>
       {isListOpen && (
@@ -61,7 +62,7 @@ export function LabelInput({ libraryLabels, attached, query, onQueryChange, onAt
               {imageCount}
             </Row>
           ))}
-          {isNew && <Row name={`新建「${typed}」`} onChoose={commit.start} />}
+          {isNew && <Row name={`新建「${typed}」`} onChoose={commit} />}
           {candidates.length === 0 && !typed && (
             <p className="px-2 py-1 text-gray-500">暂无标签，输入名称直接新建</p>
           )}
