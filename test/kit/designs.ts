@@ -66,6 +66,19 @@ export async function makeDesign(path: string, design: Design, options?: DesignO
   return path;
 }
 
+/** How many visible pixels of a picture have none of the design's colours. */
+export async function strayPixels(picture: Buffer, { ink, motif }: Design): Promise<number> {
+  const colours = [ink, ...Object.values(motif ?? {})].map((hex) => Buffer.from(hex.slice(1), "hex"));
+  const pixels = await sharp(picture).raw().toBuffer();
+  let count = 0;
+  for (let at = 0; at < pixels.length; at += 4) {
+    const isNear = (colour: Buffer) =>
+      colour.every((level, channel) => Math.abs(level - pixels[at + channel]!) < 40);
+    if (pixels[at + 3]! > 0 && !colours.some(isNear)) count++;
+  }
+  return count;
+}
+
 function design(name: string, ink: string, motif?: Design["motif"]): Design {
   return { name, ink, motif, fillsCanvas: false };
 }

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb } from "@kit/db";
+import { DESIGNS, drawDesign, strayPixels, WHITE_LETTERING } from "@kit/designs";
 import { noisePicture } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { waiveDigest } from "@kit/models";
@@ -161,6 +162,18 @@ describe("a local model", () => {
         .flat(),
     );
   });
+
+  it.each([...DESIGNS, { ...WHITE_LETTERING, name: "yellow lettering", ink: "#ffd400" }])(
+    "draws no rim around $name",
+    async (design) => {
+      await useModel("m.onnx", upscaler());
+      const input = await drawDesign(design, { width: 200 });
+
+      const { buf } = await service.processBuffer(input, 4, "upscale");
+
+      expect(await strayPixels(buf, design)).toBe(0);
+    },
+  );
 
   it("stops before the next tile when cancelled, but not for a reload", async () => {
     await useModel("m.onnx", upscaler());

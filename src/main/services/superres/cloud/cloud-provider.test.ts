@@ -1,3 +1,4 @@
+import { drawDesign, strayPixels, WHITE_LETTERING } from "@kit/designs";
 import { type ServedRequest, startHttpServer } from "@kit/http-server";
 import { TaskCancelledError } from "@main/services/task";
 import type { SuperResCloudProvider } from "@shared/types";
@@ -11,7 +12,15 @@ const plain = (width: number, height: number, background: string) =>
     .png()
     .toBuffer();
 const INPUT = await plain(4, 3, "#ff000080");
-const INPUT_URI = `data:image/png;base64,${INPUT.toString("base64")}`;
+/** Its colours alone. */
+const SENT_BASE64 = (
+  await sharp(await sharp(INPUT).removeAlpha().raw().toBuffer(), {
+    raw: { width: 4, height: 3, channels: 3 },
+  })
+    .png()
+    .toBuffer()
+).toString("base64");
+const INPUT_URI = `data:image/png;base64,${SENT_BASE64}`;
 /** Of a size that nobody asked for, and with an alpha channel of its own. */
 const RESULT = await plain(7, 7, "#0000ffff");
 const RESULT_BASE64 = RESULT.toString("base64");
@@ -60,6 +69,16 @@ it("says what to do when the service cannot be reached", async () => {
   await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow("请检查网络和服务地址");
 });
 
+it("gets no rim from a service that enlarges what it is sent", async () => {
+  const { provider } = await cloud("custom-http", ({ body }) =>
+    Response.json({ image: JSON.parse(body).image }),
+  );
+
+  const result = await provider.process(await drawDesign(WHITE_LETTERING, { width: 100 }), 4, "upscale");
+
+  expect(await strayPixels(result, WHITE_LETTERING)).toBe(0);
+});
+
 describe("Volcengine", () => {
   const call = { region: "cn-north-1", service: "cv", query: "Action=CVProcess&Version=2022-08-31" };
 
@@ -92,7 +111,7 @@ describe("Volcengine", () => {
     expect([url, headers.authorization]).toEqual([`/?${call.query}`, signed.Authorization]);
     expect(JSON.parse(body)).toEqual({
       req_key: "lens_nnsr2_pic_common",
-      binary_data_base64: [INPUT.toString("base64")],
+      binary_data_base64: [SENT_BASE64],
       model_quality: "MQ",
       result_format: 0,
     });

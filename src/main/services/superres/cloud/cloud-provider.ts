@@ -1,5 +1,5 @@
 import { type CloudAccess, withoutSecrets } from "@main/lib/cloud-access";
-import { openOwnPicture, toRaster, withoutAlpha } from "@main/lib/raster";
+import { openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
 import { throwIfCancelled } from "@main/services/task";
 import { SUPERRES_CLOUD_ENDPOINTS, SUPERRES_CLOUD_MODELS } from "@shared/constants";
@@ -7,6 +7,7 @@ import { errorMessage } from "@shared/errors";
 import type { SuperResCloudProvider, SuperResMode, SuperResScale } from "@shared/types";
 import { finishUpscale } from "../finish";
 import type { SuperResProvider } from "../provider";
+import { spreadColours } from "../spread-colours";
 import { runDashScopeTask } from "./dashscope";
 import { callCustomEndpoint, callVolcengine } from "./direct-call";
 import type { CloudJob } from "./http";
@@ -102,9 +103,10 @@ export class CloudSuperResProvider implements SuperResProvider {
     throwIfCancelled(shouldCancel);
     // Decoded first: a damaged file should fail before it is paid for.
     const input = await toRaster(openOwnPicture(buf));
+    const image = input.channels === 4 ? await pngWithoutAlpha(input) : buf;
     const { access, modelName } = this;
-    const answer = await this.call({ access, modelName, image: buf, scale, shouldCancel });
-    return finishUpscale(await withoutAlpha(await toRaster(sharp(answer))), input, scale, mode);
+    const answer = await this.call({ access, modelName, image, scale, shouldCancel });
+    return finishUpscale(await toRaster(sharp(answer).removeAlpha()), input, scale, mode);
   }
 
   async dispose(): Promise<void> {}
@@ -117,4 +119,11 @@ export class CloudSuperResProvider implements SuperResProvider {
       throw message === errorMessage(error) ? error : new Error(message);
     }
   }
+}
+
+/** A service would flatten the alpha onto a ground of its own choice, which then shows as a rim. */
+async function pngWithoutAlpha(picture: Raster): Promise<Buffer> {
+  return openRaster(await spreadColours(picture))
+    .png()
+    .toBuffer();
 }

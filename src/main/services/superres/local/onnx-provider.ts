@@ -1,4 +1,4 @@
-import { openOwnPicture, type Raster, toRaster, withoutAlpha } from "@main/lib/raster";
+import { openOwnPicture, type Raster, toRaster } from "@main/lib/raster";
 import { logWarn } from "@main/services/logger";
 import { loadOnCpu, loadOnDevice, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
 import { throwIfCancelled } from "@main/services/task";
@@ -8,6 +8,7 @@ import { fileNameOf } from "@shared/filename";
 import type { InferenceDevice, SuperResDevice, SuperResMode, SuperResScale } from "@shared/types";
 import { finishUpscale } from "../finish";
 import type { SuperResProvider } from "../provider";
+import { spreadColours } from "../spread-colours";
 import { cutTile, padToGrid, pasteTile, tileCorners } from "./tiles";
 
 /** A model of the Real-ESRGAN kind, run on this machine. It enlarges by one fixed factor, its native scale. */
@@ -56,7 +57,7 @@ export class RealEsrganOnnxProvider implements SuperResProvider {
     if (scale > nativeScale) throw new Error(`模型原生倍数为 ${nativeScale}×，不支持 ${scale}×`);
 
     const input = await toRaster(openOwnPicture(buf));
-    const padded = await padToGrid(await withoutAlpha(input));
+    const padded = await padToGrid(await spreadColours(input));
     const [width, height] = [input.width * nativeScale, input.height * nativeScale];
     const canvas: Raster = { data: new Uint8Array(width * height * 3), width, height, channels: 3 };
 
