@@ -19,6 +19,8 @@ const GREYS = [255, 224, 192, 160, 128, 96, 64, 32, 0];
 const SAMPLE_PIXELS = 256 * 256;
 /** Ink that is nearer than this to the ground in every channel cannot be seen on it. */
 const MIN_CONTRAST = 20;
+/** For a model that traces outlines: with less, it takes white lettering on light grey for background. */
+export const STRONG_CONTRAST = 96;
 /** A light fringe or highlight that is narrower than this takes nothing from the shape of the ink behind it. */
 const RIM_PX = 4;
 /** The colour of a fainter pixel is mostly rounding noise once it has been scaled. */
@@ -37,20 +39,23 @@ const NEGLIGIBLE_AREA_SHARE = 0.005;
  * ink, and otherwise the lightest grey that will. An opaque picture gets white, which changes nothing.
  * A path or a buffer is decoded for this, so whoever has the pixels, at any size, passes those.
  */
-export async function chooseGround(picture: Raster | string | Buffer): Promise<Ground> {
+export async function chooseGround(
+  picture: Raster | string | Buffer,
+  minContrast = MIN_CONTRAST,
+): Promise<Ground> {
   const sample = await takeSample(picture);
   if (!sample || isNearlyOpaque(sample)) return WHITE_GROUND;
 
-  const grounds = await groundsThatHideNothing(sample);
+  const grounds = await groundsThatHideNothing(sample, minContrast);
   const [lightest = 255] = grounds;
   const needsContrast = isAllInk(sample, lightest === 255 ? isPale : isLight);
   return grey(needsContrast && grounds.includes(0) ? 0 : lightest);
 }
 
 /** The pixels on their ground, without alpha. Pixels that have none are given back as they are. */
-export async function onGround(pixels: Raster): Promise<Raster> {
+export async function onGround(pixels: Raster, minContrast = MIN_CONTRAST): Promise<Raster> {
   if (!hasAlphaChannel(pixels)) return pixels;
-  return toRaster(openRaster(pixels).flatten({ background: await chooseGround(pixels) }));
+  return toRaster(openRaster(pixels).flatten({ background: await chooseGround(pixels, minContrast) }));
 }
 
 function grey(level: number): Ground {
@@ -83,8 +88,8 @@ function isNearlyOpaque({ data, width, height }: Raster): boolean {
 }
 
 /** Where every one hides something, those that hide least. */
-async function groundsThatHideNothing(sample: Raster): Promise<number[]> {
-  const { length, hiddenOn } = await measureContour(sample);
+async function groundsThatHideNothing(sample: Raster, minContrast: number): Promise<number[]> {
+  const { length, hiddenOn } = await measureContour(sample, minContrast);
   const bearable = Math.min(...hiddenOn) + Math.min(length * NEGLIGIBLE_CONTOUR_SHARE, NEGLIGIBLE_CONTOUR_PX);
   return GREYS.filter((_, index) => (hiddenOn[index] ?? 0) <= bearable);
 }
@@ -93,11 +98,10 @@ async function groundsThatHideNothing(sample: Raster): Promise<number[]> {
  * The contour is where ink meets transparency, and only there can a ground hide anything: white inside an
  * outline keeps its shape on white. Lengths are in pixels; `hiddenOn` has one for each of `GREYS`.
  */
-async function measureContour({
-  data,
-  width,
-  height,
-}: Raster): Promise<{ length: number; hiddenOn: number[] }> {
+async function measureContour(
+  { data, width, height }: Raster,
+  minContrast: number,
+): Promise<{ length: number; hiddenOn: number[] }> {
   const alphaAt = (pixel: number) => data[4 * pixel + 3] ?? 0;
   const hiddenOn = GREYS.map(() => 0);
   let length = 0;
@@ -114,7 +118,7 @@ async function measureContour({
     for (let index = 0; index < GREYS.length; index++) {
       const level = GREYS[index] ?? 0;
       const contrast = Math.max(level - darkest, lightest - level);
-      if (contrast < MIN_CONTRAST) hiddenOn[index] = (hiddenOn[index] ?? 0) + step;
+      if (contrast < minContrast) hiddenOn[index] = (hiddenOn[index] ?? 0) + step;
     }
   }
 

@@ -1,4 +1,5 @@
-import { stretchRaster, toRaster, withoutAlpha } from "@main/lib/raster";
+import { onGround, STRONG_CONTRAST } from "@main/lib/ground";
+import { stretchRaster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
 import { logInfo } from "@main/services/logger";
 import { gpuExecutionProviders, loadOnDevice, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
@@ -63,7 +64,7 @@ export class SamOnnxProvider {
     const { encoder, names } = this;
     if (!encoder || !names) throw new Error("分割模型未初始化");
 
-    const picture = await withoutAlpha(await toRaster(sharp(buf).autoOrient()));
+    const picture = await onGround(await toRaster(sharp(buf).autoOrient()), STRONG_CONTRAST);
     const scale = inputScale(picture);
     const width = Math.max(1, Math.round(picture.width * scale));
     const height = Math.max(1, Math.round(picture.height * scale));

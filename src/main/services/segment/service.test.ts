@@ -1,12 +1,14 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterTest } from "@kit/cleanup";
+import { DESIGNS, makeDesign } from "@kit/designs";
 import { makePrint } from "@kit/images";
 import { waiveDigest } from "@kit/models";
 import { tempDir } from "@kit/temp";
 import { samDecoder, samEncoder, useToolModel } from "@kit/tool-models";
 import { SEGMENT_BUILTIN_MODELS } from "@shared/constants";
 import { shell } from "@shell/index";
+import sharp from "sharp";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { SegmentService } from "./index";
 import { SamOnnxProvider } from "./sam-provider";
@@ -45,6 +47,23 @@ it.each([
     h: near(160),
     angleDeg: expect.closeTo(0, 0),
   });
+});
+
+it.each(DESIGNS)("finds a single letter of $name on transparency", async (design) => {
+  await useToolModel(service);
+  const proxy = await makeDesign(join(tempDir(), "a.png"), design, { slogan: "I", width: 600 });
+  const decode = vi.spyOn(SamOnnxProvider.prototype, "decode");
+  const inLetter = { x: 300, y: 340 };
+
+  await service.segmentRegion(proxy, [{ ...inLetter, label: 1 }], TARGET);
+
+  const { mask } = await decode.mock.results[0]!.value;
+  const alpha = await sharp(proxy).extractChannel("alpha").raw().toBuffer();
+  const pickedGround = alpha.filter((value, index) => value === 0 && mask[index] === 1);
+  expect([mask[inLetter.y * 600 + inLetter.x], pickedGround.length / alpha.length]).toEqual([
+    1,
+    expect.closeTo(0, 2),
+  ]);
 });
 
 it("adds up the clicks on one picture, which it encodes once", async () => {
