@@ -71,6 +71,30 @@ export function whiteRemover(protocol: "rmbg14" | "u2net" = "rmbg14"): Buffer {
   });
 }
 
+/** Takes the colour of the top left corner for the background, and like the real ones needs some contrast to it. */
+export function cornerRemover(): Buffer {
+  return model({
+    inputs: [value("input", [1, 3, 1024, 1024])],
+    outputs: [value("output", [1, 1, 1024, 1024])],
+    constants: [
+      constant("from", [0, 0]),
+      constant("to", [1, 1]),
+      constant("plane_axes", [2, 3]),
+      floats("faint", [0.25]),
+      floats("steepness", [60]),
+    ],
+    nodes: [
+      node("Slice", ["input", "from", "to", "plane_axes"], ["corner"]),
+      node("Sub", ["input", "corner"], ["difference"]),
+      node("Abs", ["difference"], ["distance"]),
+      node("ReduceMax", ["distance"], ["contrast"], ints("axes", [1])),
+      node("Sub", ["contrast", "faint"], ["ink"]),
+      node("Mul", ["ink", "steepness"], ["logits"]),
+      node("Sigmoid", ["logits"], ["output"]),
+    ],
+  });
+}
+
 /** Pads the picture to 1024 × 1024, as MobileSAM does, and keeps the mean colours of its 4 × 4 tiles. */
 export function samEncoder(): Buffer {
   return model({

@@ -38,11 +38,3 @@ export async function stretchRaster(
   if (raster.width === width && raster.height === height) return raster;
   return toRaster(openRaster(raster).resize(width, height, { fit: "fill", kernel }));
 }
-
-/**
- * The stored colours, also those under transparent pixels. It needs a pass of its own: sharp resizes before
- * it drops alpha, and that turns them black.
- */
-export async function withoutAlpha(raster: Raster): Promise<Raster> {
-  return raster.channels === 4 ? toRaster(openRaster(raster).removeAlpha()) : raster;
-}

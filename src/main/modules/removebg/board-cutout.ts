@@ -1,8 +1,7 @@
 import { join } from "node:path";
-import { withDensityOf } from "@main/lib/density";
 import { writeFileAtomically } from "@main/lib/files";
-import { sharp, uprightWithin } from "@main/lib/sharp";
-import { withoutExtension } from "@main/modules/batch";
+import { uprightWithin } from "@main/lib/sharp";
+import { readInput, withoutExtension } from "@main/modules/batch";
 import { describeError, logError } from "@main/services/logger";
 import { exactProxySize } from "@main/services/proxy";
 import { removeBgService } from "@main/services/removebg";
@@ -43,13 +42,10 @@ export async function cutOutBoards(items: readonly { path: string; name: string 
 }
 
 async function writeCutout(source: string, pathStem: string) {
-  // The model would otherwise see whatever colours are stored under transparent pixels. The PNG is only
-  // handed on, so it is not packed.
-  const onWhite = sharp(source).autoOrient().flatten({ background: "#ffffff" }).png({ compressionLevel: 0 });
-  const { bytes } = await removeBgService.processBuffer(await onWhite.toBuffer(), BOARD_TUNE);
+  const { bytes } = await removeBgService.processBuffer(await readInput(source), BOARD_TUNE);
 
   const [srcPath, proxyPath] = [`${pathStem}-cutout.png`, `${pathStem}-proxy.png`];
-  await writeFileAtomically(srcPath, await withDensityOf(source, bytes));
+  await writeFileAtomically(srcPath, bytes);
   // The size of the board's own proxies, so that its transform stays valid.
   const proxy = await uprightWithin(srcPath, PROXY.maxEdge).png().toBuffer();
   await writeFileAtomically(proxyPath, proxy);

@@ -1,13 +1,15 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
-import { makePrint, pixelAt } from "@kit/images";
+import { DESIGNS, makeDesign } from "@kit/designs";
+import { makeImage, makePrint, pixelAt } from "@kit/images";
 import { request, testShell } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
-import { useToolModel } from "@kit/tool-models";
+import { cornerRemover, useToolModel } from "@kit/tool-models";
 import { listFiles, writeTree } from "@kit/tree";
 import { removeBgService } from "@main/services/removebg";
+import { settingsService } from "@main/services/settings";
 import { TaskCancelledError } from "@main/services/task";
 import type { RemoveBgParams, RemoveBgTune } from "@shared/types";
 import { shell } from "@shell/index";
@@ -37,6 +39,8 @@ beforeEach(async () => {
 const print = (name: string) => makePrint(join(dir, name), { width: 100, height: 50 });
 const batch = (params: Partial<RemoveBgParams>) =>
   new RemoveBgTask({ paths: [], outputDir: tempDir(), ...CLEAR, ...params });
+const cutOut = (...items: { path: string; name: string }[]) =>
+  request("removebg:cutout", { items: items.map((item) => ({ ...item, proxyWidth: 1, proxyHeight: 1 })) });
 const masks = () => listFiles(shell.info.tempDir).map((path) => basename(path));
 
 describe("a batch", () => {
@@ -70,6 +74,76 @@ describe("a batch", () => {
 
     await expect(running).rejects.toThrow(TaskCancelledError);
     expect(readdirSync(shell.info.tempDir)).toEqual([]);
+  });
+});
+
+describe("on the page and on the board alike", () => {
+  beforeEach(async () => {
+    const removebgModelPath = join(tempDir(), "model.onnx");
+    writeFileSync(removebgModelPath, cornerRemover());
+    settingsService.update({ removebgModelPath });
+    await removeBgService.reload();
+  });
+
+  async function cutOutBothWays(path: string) {
+    const page = await runTask(batch({ paths: [path], featherPx: 0.5 }));
+    const [board] = await cutOut({ path, name: "a.png" });
+    return { page, board: board! };
+  }
+
+  /** The share of the source's solid ink that the cut-out has lost, and how many pixels it has gained. */
+  async function compareInk(source: string, cutout: string) {
+    const alphaOf = (path: string) => sharp(path).extractChannel("alpha").raw().toBuffer();
+    const [before, after] = [await alphaOf(source), await alphaOf(cutout)];
+    const lost = before.filter((alpha, index) => alpha === 255 && after[index]! < 128);
+    return {
+      lostShare: lost.length / before.filter((alpha) => alpha === 255).length,
+      gained: after.filter((alpha, index) => alpha > before[index]!).length,
+    };
+  }
+
+  const makeFrame = async (path: string) => {
+    const hole = sharp({ create: { width: 200, height: 200, channels: 4, background: "#00000000" } });
+    await hole.extend({ top: 40, right: 40, bottom: 40, left: 40, background: "#000000" }).toFile(path);
+    return path;
+  };
+
+  it.each([
+    ...DESIGNS.map((design) => ({ name: design.name, make: (path: string) => makeDesign(path, design) })),
+    { name: "a frame, whose ink lies in the corners", make: makeFrame },
+  ])("a cut-out keeps the ink of $name, and its transparency", async ({ make }) => {
+    const path = await make(join(dir, "a.png"));
+
+    const { page, board } = await cutOutBothWays(path);
+
+    expect(await compareInk(path, board.srcPath!)).toEqual({ lostShare: expect.closeTo(0, 2), gained: 0 });
+    expect(readFileSync(join(page.outputDir, "a_cutout.png")).equals(readFileSync(board.srcPath!))).toBe(
+      true,
+    );
+  });
+
+  it("a photo with a transparent corner still loses its background", async () => {
+    const path = join(dir, "rounded.png");
+    const corner = { create: { width: 8, height: 8, channels: 4, background: "#000000" } } as const;
+    await sharp(await makeImage(join(dir, "red.png"), { width: 40, height: 40 }))
+      .extend({ top: 30, right: 30, bottom: 30, left: 30, background: "#808080" })
+      .composite([{ input: corner, gravity: "southeast", blend: "dest-out" }])
+      .toFile(path);
+
+    const { board } = await cutOutBothWays(path);
+
+    expect(await pixelAt(board.srcPath!, 10, 50)).toEqual([0, 0, 0, 0]);
+  });
+
+  it("a picture of which nothing is left fails", async () => {
+    const path = join(dir, "plain.png");
+    await sharp({ create: { width: 60, height: 60, channels: 3, background: "#336699" } }).toFile(path);
+
+    const { page, board } = await cutOutBothWays(path);
+
+    const error = "没有识别到主体，去背景后整张图是空的";
+    expect(page).toMatchObject({ succeeded: 0, failed: [{ file: "plain.png", error }] });
+    expect([board, listFiles(page.outputDir)]).toEqual([{ name: "a.png", ok: false, error }, []]);
   });
 });
 
@@ -112,9 +186,6 @@ describe("retuning", () => {
 });
 
 describe("a board's cut-out", () => {
-  const cutOut = (...items: { path: string; name: string }[]) =>
-    request("removebg:cutout", { items: items.map((item) => ({ ...item, proxyWidth: 1, proxyHeight: 1 })) });
-
   it("is upright, has a proxy of the board's size, and survives a failing neighbour", async () => {
     const root = useLibraryRoot();
     const path = join(dir, "photo.jpg");

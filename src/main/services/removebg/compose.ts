@@ -4,6 +4,10 @@ import type { OutputFormat, RemoveBgTune } from "@shared/types";
 import type { Sharp } from "sharp";
 import type { MaskLog } from "./mask-log";
 import { alphaTable, estimateBackgroundBias, shouldInvertMask } from "./mask-rules";
+import { sampleInk } from "./own-alpha";
+
+/** Up to this, a pixel is the haze that a model leaves on the background. */
+const HAZE_ALPHA = 16;
 
 /** A picture and the mask that the model gave for it. Composing changes neither. */
 export interface Masked {
@@ -18,16 +22,29 @@ export function cutoutFormat({
   return background.kind === "solid" && format === "jpg" ? "jpg" : "png";
 }
 
-/** The cut-out on its background, ready to be encoded in its format. */
-export async function compose({ picture, mask }: Masked, tune: RemoveBgTune, log: MaskLog): Promise<Sharp> {
-  const inverted = shouldInvertMask(mask);
+/** What the mask leaves of the picture, on transparency. */
+export async function cutOut({ picture, mask }: Masked, tune: RemoveBgTune, log: MaskLog): Promise<Raster> {
+  const inverted = shouldInvertMask(mask, sampleInk(picture));
   const autoBias = estimateBackgroundBias(mask, inverted);
   await log.note(mask, { inverted, autoBias, userCutoff: tune.alphaCutoff });
 
   const table = alphaTable(tune.alphaCutoff > 0 ? tune.alphaCutoff : autoBias, inverted);
   const alpha = await feather(await lookUp(mask, table), tune.featherPx);
-  const cutout = openRaster(await cutOut(picture, alpha.data));
+  return multiplyAlpha(picture, alpha.data);
+}
 
+export async function isAnythingLeft({ data }: Raster): Promise<boolean> {
+  let isFound = false;
+  await forEachStretch(data.length / 4, (start, end) => {
+    for (let index = start; index < end && !isFound; index++)
+      isFound = (data[index * 4 + 3] ?? 0) > HAZE_ALPHA;
+  });
+  return isFound;
+}
+
+/** The cut-out on its background, ready to be encoded in its format. */
+export function onBackground(pixels: Raster, tune: RemoveBgTune): Sharp {
+  const cutout = openRaster(pixels);
   if (tune.background.kind === "solid") cutout.flatten({ background: tune.background.color });
   return cutoutFormat(tune) === "jpg" ? cutout.jpeg({ quality: tune.jpgQuality ?? 90 }) : cutout.png();
 }
@@ -50,7 +67,7 @@ async function feather(alpha: Raster, featherPx: number): Promise<Raster> {
 }
 
 /** What becomes wholly transparent keeps no colour: the removed background must not travel on in the file. */
-async function cutOut(picture: Raster, alpha: Uint8Array): Promise<Raster> {
+async function multiplyAlpha(picture: Raster, alpha: Uint8Array): Promise<Raster> {
   const { data: source, channels } = picture;
   const data = new Uint8Array(alpha.length * 4);
   await forEachStretch(alpha.length, (start, end) => {

@@ -1,16 +1,24 @@
 // How a model's mask is read: a picture's corners are taken for background, and its middle for the subject.
 
 import type { Raster } from "@main/lib/raster";
+import type { InkSamples } from "./own-alpha";
 
 /** The alpha that the background keeps at most. */
 const TAIL_HEIGHT = 3;
 
-/** Some exports of a model mark the background instead of the subject. */
-export function shouldInvertMask(mask: Raster): boolean {
+/**
+ * Some exports of a model mark the background instead of the subject. A design on transparency tells by its
+ * own alpha which is which: a frame has its ink in the corners and none in the middle.
+ */
+export function shouldInvertMask(mask: Raster, ink: InkSamples | null = null): boolean {
   const shortSide = Math.min(mask.width, mask.height);
   if (shortSide < 20) return false;
-  const cornerMean = mean(cornerValues(mask, Math.min(20, Math.floor(shortSide / 10))));
-  return cornerMean > 100 && cornerMean - mean(centreValues(mask)) > 40;
+  const valuesAt = (indexes: number[]) => indexes.map((index) => mask.data[index] ?? 0);
+  const background = mean(
+    ink ? valuesAt(ink.clear) : cornerValues(mask, Math.min(20, Math.floor(shortSide / 10))),
+  );
+  const subject = mean(ink ? valuesAt(ink.inked) : centreValues(mask));
+  return background > 100 && background - subject > 40;
 }
 
 /** The haze that the model left on the background; 0 where the subject reaches into the corners. */

@@ -1,9 +1,15 @@
-import { type Raster, stretchRaster, withoutAlpha } from "@main/lib/raster";
+import { chooseGround, STRONG_CONTRAST } from "@main/lib/ground";
+import { openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { forEachStretch } from "@main/lib/time-slice";
 import { logInfo } from "@main/services/logger";
 import { loadOnCpu, type OnnxModel, type OnnxTensor } from "@main/services/onnx";
 import { fileNameOf } from "@shared/filename";
+import type { Region } from "sharp";
 import { type ModelConfig, type RemoveBgModelDef, resolveModelConfig } from "./model-config";
+import { sampleInk } from "./own-alpha";
+
+/** Of the input's side. A model takes what touches the edge for background, and designs are trimmed to their ink. */
+const DESIGN_MARGIN = 0.1;
 
 /** A model of the U²-Net or the RMBG kind, which tells a picture's subject from its background. */
 export class U2NetOnnxProvider {
@@ -38,12 +44,21 @@ export class U2NetOnnxProvider {
     const { model, config, outputName } = this;
     if (!model) throw new Error("去背景模型未初始化");
 
-    const square = { width: config.inputSize, height: config.inputSize };
-    const input = await toInput(await stretchRaster(await withoutAlpha(picture), square), config);
+    const side = config.inputSize;
+    const margin = sampleInk(picture) ? Math.round(side * DESIGN_MARGIN) : 0;
+    const inner = { left: margin, top: margin, width: side - 2 * margin, height: side - 2 * margin };
+    const input = await toInput(await placeOnGround(picture, inner), config);
     const output = (await model.fetch({ [model.inputNames[0] ?? ""]: input }, [outputName]))[outputName];
     if (!output) throw new Error(`模型输出缺失：${outputName}`);
-    assertOnePlane(output.dims, config.inputSize, outputName);
-    return stretchRaster({ ...square, channels: 1, data: await toMaskBytes(output.data, config) }, picture);
+    assertOnePlane(output.dims, side, outputName);
+
+    const mask = openRaster({
+      width: side,
+      height: side,
+      channels: 1,
+      data: await toMaskBytes(output.data, config),
+    });
+    return toRaster(mask.extract(inner).resize(picture.width, picture.height, { fit: "fill" }));
   }
 
   async dispose(): Promise<void> {
@@ -51,6 +66,17 @@ export class U2NetOnnxProvider {
     this.model = null;
     await model?.release();
   }
+}
+
+/** The picture stretched into the region, which leaves the same margin on every side. */
+async function placeOnGround(picture: Raster, { left: margin, width, height }: Region): Promise<Raster> {
+  const background = await chooseGround(picture, STRONG_CONTRAST);
+  return toRaster(
+    openRaster(picture)
+      .flatten({ background })
+      .resize(width, height, { fit: "fill" })
+      .extend({ left: margin, top: margin, right: margin, bottom: margin, background }),
+  );
 }
 
 async function toInput({ data }: Raster, { inputSize, mean, std }: ModelConfig): Promise<OnnxTensor> {

@@ -125,13 +125,6 @@ it.each<[Partial<RemoveBgTune>, number[][]]>([
     ],
   ],
   [
-    { alphaCutoff: 255 },
-    [
-      [0, 0, 0, 0],
-      [200, 0, 0, 2],
-    ],
-  ],
-  [
     { background: { kind: "solid", color: "#0000ff" }, format: "png" },
     [
       [0, 0, 255],
@@ -152,6 +145,13 @@ it.each<[Partial<RemoveBgTune>, number[][]]>([
 
   expect((await sharp(bytes).metadata()).format).toBe("png");
   expect([await pixelAt(bytes, 39, 40), await pixelAt(bytes, 40, 40)]).toEqual(aroundTheEdge);
+});
+
+it("refuses a cutoff that leaves nothing but haze, though it previews it", async () => {
+  const [source, maskPath, tune] = [await print(), await stripeMask(), { ...TUNE, alphaCutoff: 255 }];
+
+  await expect(service.retune(source, maskPath, tune)).rejects.toThrow("整张图是空的，可调低阈值");
+  expect(await service.retunePreview(source, maskPath, tune)).toMatch(/^data:/);
 });
 
 it("leaves the inside of the subject opaque, whatever the feather", async () => {

@@ -9,7 +9,7 @@ import { REMOVEBG_BUILTIN_MODELS, REMOVEBG_MODEL_MAX_BYTES } from "@shared/const
 import { AppError } from "@shared/errors";
 import type { DownloadedModel } from "@shared/ipc";
 import type { PixelSize, RemoveBgCapability, RemoveBgTune } from "@shared/types";
-import { compose, cutoutFormat, type Masked } from "./compose";
+import { cutOut, cutoutFormat, isAnythingLeft, type Masked, onBackground } from "./compose";
 import { builtinModelPath, loadSelectedModel, unavailable } from "./load";
 import { readMaskCache } from "./mask-cache";
 import { MaskLog } from "./mask-log";
@@ -72,11 +72,8 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
     const shrunk = await this.previewSource.shrink(source, maskCachePath, maxEdge);
     if (!shrunk) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
 
-    const preview = await compose(
-      shrunk,
-      { ...tune, featherPx: tune.featherPx * shrunk.scale },
-      this.maskLog,
-    );
+    const featherPx = tune.featherPx * shrunk.scale;
+    const preview = onBackground(await cutOut(shrunk, { ...tune, featherPx }, this.maskLog), tune);
     const isJpg = cutoutFormat(tune) === "jpg";
     // It is looked at once and never stored: the quickest packing will do.
     const bytes = await (isJpg ? preview : preview.png({ compressionLevel: 1 })).toBuffer();
@@ -107,9 +104,14 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
   }
 
   private async encode(source: Buffer, masked: Masked, tune: RemoveBgTune): Promise<Buffer> {
-    const cutout = await compose(masked, tune, this.maskLog);
-    return withDensityOf(source, await cutout.toBuffer());
+    const cutout = await cutOut(masked, tune, this.maskLog);
+    if (!(await isAnythingLeft(cutout))) throw new AppError("E_NO_RESULT", nothingLeftMessage(tune));
+    return withDensityOf(source, await onBackground(cutout, tune).toBuffer());
   }
+}
+
+function nothingLeftMessage({ alphaCutoff }: RemoveBgTune): string {
+  return `没有识别到主体，去背景后整张图是空的${alphaCutoff > 0 ? "，可调低阈值后重试" : ""}`;
 }
 
 function decodeUpright(source: Buffer): Promise<Raster> {
