@@ -58,6 +58,18 @@ describe("the review", () => {
     expect(review().getExcludeList()).toEqual(["b.png"]);
   });
 
+  it.each([
+    [{}, /^success: 去重任务已完成$/],
+    [{ failed: [{ file: "c.png", error: "损坏" }] }, /^error: 去重任务已完成，1 张失败$/],
+    [{ specUpgraded: { rebuilt: 1, failed: 2 } }, /^error: .*2 张失败转待计算/],
+  ])("ends a run that reports %j with one toast", async (report, toast) => {
+    await openPage();
+
+    await runSelf({ ...COPIES, ...report });
+
+    expect(toastsShown().slice(-2)).toEqual(["success: 自去重任务已提交", expect.stringMatching(toast)]);
+  });
+
   it("does not take another run's result for its own", async () => {
     await openPage();
 

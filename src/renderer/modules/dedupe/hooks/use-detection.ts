@@ -1,7 +1,7 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useTask } from "@renderer/lib/tasks/use-task";
-import { runningTasks } from "@renderer/stores/task-core";
+import { runningTasks, terminalToastText } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { DedupeParams, DedupeResult, DedupeResultV2, IsoTime } from "@shared/types";
@@ -21,6 +21,7 @@ export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
   const [isLoading, setLoading] = useState(false);
   const task = useTask<DedupeResult | undefined>("dedupe", {
     onFinished: load,
+    announcesFinish: true,
     onEnded: ({ status }) => status === "failed" && onFailed(),
   });
   // Whoever submitted it: this page, a workflow or a partner.
@@ -56,12 +57,19 @@ async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResul
   }
   ownScannedAt = result.scannedAt;
   review().loadResult(result);
+  announceFinish(result);
+  return result;
+}
 
+/** The library's vectors that could not be upgraded are named only in this result, not in the task's. */
+function announceFinish(result: DedupeResultV2): void {
   const { rebuilt = 0, failed = 0 } = result.specUpgraded ?? {};
   if (failed > 0) {
     toastError(`图库向量升级完成：${rebuilt} 张已重建，${failed} 张失败转待计算（可执行同步盘点补齐）`);
   }
-  return result;
+  const text = terminalToastText({ status: "finished", type: "dedupe", result });
+  if (result.failed.length > 0) toastError(text);
+  else if (failed === 0) toastSuccess(text);
 }
 
 /** Any other result may be under review by a partner or awaited by a workflow, whose export needs it. */
