@@ -54,6 +54,8 @@ export class ModerationCloud {
   readonly paidCalls: { service: string; sha256: string }[] = [];
   /** These services answer with an error. */
   readonly failing = new Set<string>();
+  /** The pictures as they arrived. */
+  readonly uploads: Buffer[] = [];
 
   private readonly flagsByContent = new Map<string, CloudFlag[]>();
   private readonly contentByObject = new Map<string, string>();
@@ -79,6 +81,7 @@ export class ModerationCloud {
   answer({ url, headers, body, bytes }: ServedRequest): Response {
     if (headers["x-oss-security-token"] === UPLOAD_CREDENTIAL.SecurityToken) {
       this.contentByObject.set(decodeURIComponent(url.slice(1)), digest(bytes));
+      this.uploads.push(bytes);
       return new Response();
     }
     if (!headers.authorization?.includes(`Credential=${this.config.accessKeyId},`)) {
@@ -88,8 +91,9 @@ export class ModerationCloud {
     if (headers["x-acs-action"] === "DescribeUploadToken")
       return Response.json({ Code: 200, Data: UPLOAD_CREDENTIAL });
 
-    const { Service, ServiceParameters } = JSON.parse(body);
-    return Response.json(this.moderate(Service, JSON.parse(ServiceParameters).ossObjectName));
+    const form = new URLSearchParams(body);
+    const { ossObjectName } = JSON.parse(form.get("ServiceParameters")!);
+    return Response.json(this.moderate(form.get("Service")!, ossObjectName));
   }
 
   private moderate(service: string, objectName: string): object {

@@ -90,7 +90,7 @@ export interface InfringementResultItem extends InfringementVerdict {
   /** The local findings, then those of the cloud. */
   findings: InfringementFinding[];
   signals: InfringementSignal[];
-  /** In this run. */
+  /** A call was billed in this run. */
   cloudCalled: boolean;
   /** Taken over from an earlier check of the same content, without comparing again. */
   fromCache: boolean;
@@ -123,7 +123,7 @@ interface InfringementRunCounts {
   medium: number;
   none: number;
   notChecked: number;
-  /** Images for which the cloud was actually called. */
+  /** Images for which at least one call was billed. */
   cloudCalled: number;
   cacheHits: number;
   coverage: InfringementCoverage;

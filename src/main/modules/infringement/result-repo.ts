@@ -10,6 +10,7 @@ import type {
   InfringementResultItem,
   InfringementReview,
 } from "@shared/types";
+import { judgeAnswersAnew } from "./detection/cloud-evidence";
 
 export interface CachedInfringementResult extends InfringementResultItem {
   /** The answer of each cloud service that has been paid for, by its id. */
@@ -23,29 +24,26 @@ type ResultWrite = Omit<CachedInfringementResult, "path" | "filename" | "fromCac
   filePath: string;
 };
 
-type Stored<Result> = Omit<Result, "findings" | "signals" | "cloudCalled" | "cloudRaw"> & {
+type ResultRow = Omit<
+  CachedInfringementResult,
+  "filename" | "fromCache" | "findings" | "signals" | "cloudCalled" | "cloudRaw"
+> & {
   findings: string;
   signals: string;
   cloudCalled: number;
+  cloudRaw: string | null;
 };
 
 const RESULT_COLUMNS = `
-  sha256, file_path AS path, conclusion, coverage, findings_json AS findings, signals_json AS signals,
-  cloud_called AS cloudCalled, review, batch_id AS batchId`;
+  sha256, file_path AS path, phash, conclusion, coverage, findings_json AS findings, signals_json AS signals,
+  cloud_called AS cloudCalled, cloud_raw_json AS cloudRaw, risk_revision AS riskRevision, review,
+  batch_id AS batchId`;
 
 export function getCachedResult(sha256: string): CachedInfringementResult | null {
   const row = dbService.connection
-    .prepare<
-      [string],
-      Stored<Omit<CachedInfringementResult, "filename" | "fromCache">> & { cloudRaw: string | null }
-    >(`
-      SELECT ${RESULT_COLUMNS}, phash, cloud_raw_json AS cloudRaw, risk_revision AS riskRevision
-      FROM infringement_results WHERE sha256 = ?`)
+    .prepare<[string], ResultRow>(`SELECT ${RESULT_COLUMNS} FROM infringement_results WHERE sha256 = ?`)
     .get(sha256);
-  if (!row) return null;
-  // The Windows rules split at both kinds of slash, whichever system stored the path.
-  const filename = fileNameOf(row.path);
-  return { ...row, ...evidenceOf(row), filename, fromCache: true, cloudRaw: storedRecord(row.cloudRaw) };
+  return row ? toResult(row) : null;
 }
 
 /** The review stays, also one that was made while the check ran. */
@@ -90,33 +88,39 @@ export function setReview(sha256: string, review: InfringementReview): void {
 /** A content that was never checked is absent. */
 export function badges(shas: readonly string[]): Record<string, InfringementBadgeInfo> {
   const rows = dbService.connection
-    .prepare<[string], Omit<InfringementBadgeInfo, "exportGroup"> & { signals: string }>(`
-      SELECT sha256, conclusion, coverage, review, signals_json AS signals FROM infringement_results
-      WHERE sha256 IN (SELECT value FROM json_each(?))`)
+    .prepare<[string], ResultRow>(
+      `SELECT ${RESULT_COLUMNS} FROM infringement_results WHERE sha256 IN (SELECT value FROM json_each(?))`,
+    )
     .all(JSON.stringify(shas));
   return Object.fromEntries(
-    rows.map(({ signals, ...badge }) => {
-      const exportGroup = classifyExportGroup({ ...badge, signals: storedList(signals) });
-      return [badge.sha256, { ...badge, exportGroup }];
+    rows.map(toResult).map((result) => {
+      const { sha256, conclusion, coverage, review } = result;
+      return [sha256, { sha256, conclusion, coverage, review, exportGroup: classifyExportGroup(result) }];
     }),
   );
 }
 
 export function listHistory(limit: number): InfringementHistoryItem[] {
   return dbService.connection
-    .prepare<[number], Stored<InfringementHistoryItem>>(`
+    .prepare<[number], ResultRow & Pick<InfringementHistoryItem, "createdAt" | "reviewedAt">>(`
       SELECT ${RESULT_COLUMNS}, created_at AS createdAt, reviewed_at AS reviewedAt FROM infringement_results
       ORDER BY created_at DESC, id DESC LIMIT ?`)
     .all(limit)
-    .map((row) => ({ ...row, ...evidenceOf(row) }));
+    .map(({ createdAt, reviewedAt, ...row }) => {
+      const { cloudRaw: _answers, ...result } = toResult(row);
+      return { ...result, createdAt, reviewedAt };
+    });
 }
 
-function evidenceOf(
-  row: Stored<object>,
-): Pick<InfringementResultItem, "findings" | "signals" | "cloudCalled"> {
-  return {
+function toResult(row: ResultRow): CachedInfringementResult {
+  return judgeAnswersAnew<CachedInfringementResult>({
+    ...row,
+    // The Windows rules split at both kinds of slash, whichever system stored the path.
+    filename: fileNameOf(row.path),
+    fromCache: true,
     findings: storedList(row.findings),
     signals: storedList(row.signals),
     cloudCalled: row.cloudCalled === 1,
-  };
+    cloudRaw: storedRecord(row.cloudRaw),
+  });
 }

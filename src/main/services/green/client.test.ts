@@ -1,11 +1,8 @@
-import { join } from "node:path";
 import { startHttpServer } from "@kit/http-server";
-import { tempDir } from "@kit/temp";
-import { writeTree } from "@kit/tree";
 import { expect, it } from "vitest";
 import { AliyunGreenClient } from "./client";
 import { exchange } from "./exchange";
-import { cloudToFindings, mapCloudLabel } from "./findings";
+import { cloudToFindings, mapCloudLabel, toModerationResult } from "./findings";
 import { signAcs3Rpc } from "./signatures";
 
 const HOST = "green-cip.cn-shanghai.aliyuncs.com";
@@ -35,21 +32,21 @@ function moderate(replies: (Response | Error)[], requests: Request[] = []) {
     if (reply instanceof Error) throw reply;
     return reply;
   });
-  return client.moderateLocalFile(join(writeTree(tempDir(), { "猫.PNG": "pixels" }), "猫.PNG"), ["a", "b"]);
+  return client.moderateLocalFile({ bytes: Buffer.from("pixels"), extension: ".PNG" }, ["a", "b"]);
 }
 
 it("signs a call as the vendor's own library does", () => {
   const call = { accessKeyId: "AKID", accessKeySecret: "secret", host: HOST, version: "2022-03-02" };
 
   const headers = signAcs3Rpc(
-    { ...call, action: "DescribeUploadToken", body: "{}" },
+    { ...call, action: "ImageModeration", body: "Service=advertisingCheck&ServiceParameters=%7B%7D" },
     new Date("2024-01-01Z"),
     "nonce",
   );
 
   expect(headers.authorization).toBe(
     "ACS3-HMAC-SHA256 Credential=AKID,SignedHeaders=content-type;host;x-acs-action;x-acs-content-sha256;x-acs-date;" +
-      "x-acs-signature-nonce;x-acs-version,Signature=79e25f4766681bb263a272d9d154c7da1133441cbd5ddaa17c3d295076064efb",
+      "x-acs-signature-nonce;x-acs-version,Signature=c9f1df5938e8881f0e79301d419ead0fa3aa141f2eece5666ff79b5947657af3",
   );
 });
 
@@ -66,8 +63,9 @@ it("uploads once for all services, and makes findings of grave hits and hints of
     requests,
   );
 
-  const [, upload, , call] = requests;
-  const { Service, ServiceParameters } = (await call!.json()) as Record<string, string>;
+  const [token, upload, , call] = requests;
+  expect([token!.body, token!.headers.get("content-type")]).toEqual([null, null]);
+  const { Service, ServiceParameters } = Object.fromEntries(await call!.formData()) as Record<string, string>;
   const { ossObjectName, ...place } = JSON.parse(ServiceParameters!);
   expect(ossObjectName).toMatch(/^上传\/[0-9a-f]{32}\.png$/);
   expect([Service, place]).toEqual(["b", { ossBucketName: "bucket", ossRegionId: "cn-beijing" }]);
@@ -85,12 +83,30 @@ it("uploads once for all services, and makes findings of grave hits and hints of
   });
 });
 
+it.each<[string, object[] | undefined, string[]]>([
+  [
+    "high",
+    [{ Label: "logo" }, { Label: "nonLabel" }, { Label: "gun", RiskLevel: "medium" }],
+    ["logo high", "gun medium"],
+  ],
+  ["medium", [{ Label: "logo", RiskLevel: "none" }, { Label: "gun" }], ["gun medium"]],
+  ["high", [{ Label: "nonLabel" }], ["a high"]],
+  ["high", undefined, ["a high"]],
+  ["none", [{ Label: "logo" }], []],
+])("lets the overall level %s speak for %j", (RiskLevel, Result, expected) => {
+  const { findings } = cloudToFindings(toModerationResult({ a: { RiskLevel, Result } }));
+
+  expect(findings.map(({ label, riskLevel }) => `${label} ${riskLevel}`)).toEqual(expected);
+});
+
 it.each<[string, () => (Response | Error)[]]>([
   [`无法连接阿里云内容安全（${HOST}）：ENOTFOUND`, () => [networkError("ENOTFOUND")]],
   ["DescribeUploadToken 失败（502）：未知错误", () => [new Response("", { status: 502 })]],
   ["DescribeUploadToken 失败（200）：<p>请登录", () => [new Response("<p>请登录")]],
   ["失败（408）：no *** RequestId=R", () => [Response.json({ Code: 408, Msg: "no hush", RequestId: "R" })]],
   ["缺少上传凭证字段（实际字段：BucketName）", () => [answer({ BucketName: "b" })]],
+  ["没有返回检测结论（a）", () => [answer(CREDENTIAL), new Response(), Response.json({ Code: 200 })]],
+  ["没有返回检测结论（b）", () => [answer(CREDENTIAL), new Response(), answer({ Result: [] }), answer({})]],
   ["aliyuncs.com）：ECONNRESET。", () => [answer(CREDENTIAL), networkError("ECONNRESET")]],
   [
     "OSS 直传失败 HTTP 403：signed ***",

@@ -1,22 +1,28 @@
 import { randomUUID } from "node:crypto";
-import { extname } from "node:path";
 import { isRecord } from "@main/lib/is-record";
-import { readRegularFile } from "@main/lib/picture-file";
 import { ALIYUN_GREEN } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { AliyunGreenConfig } from "@shared/types";
 import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, hideKeys, type Reply } from "./exchange";
-import { type CloudModerationResult, type ServiceAnswers, toModerationResult } from "./findings";
+import { type CloudModerationResult, isAnswer, type ServiceAnswers, toModerationResult } from "./findings";
 import { signAcs3Rpc } from "./signatures";
 import { contentTypeOf, ossPutObject, ossRegionFromEndpoint, readUploadCredential } from "./storage";
 
 const CALL_LIMIT_SECONDS = 60;
+
+/** The caller reads the file, since only it can tell whether these are the bytes that it means. */
+export interface LocalFile {
+  bytes: Buffer<ArrayBuffer>;
+  /** With its dot; "" for none. */
+  extension: string;
+}
 
 /** A service has failed. What the services before it answered has been paid for, and is not to be lost. */
 export class PartialModerationError extends Error {
   constructor(
     message: string,
     readonly answered: CloudModerationResult,
+    readonly isBilled: boolean,
   ) {
     super(message);
   }
@@ -34,35 +40,38 @@ export class AliyunGreenClient {
   ) {}
 
   /** One upload serves all services. */
-  async moderateLocalFile(filePath: string, services: readonly string[]): Promise<CloudModerationResult> {
+  async moderateLocalFile(file: LocalFile, services: readonly string[]): Promise<CloudModerationResult> {
     if (!hasAccessKey(this.config)) throw new Error("阿里云内容安全 AccessKey 未配置");
     if (services.length === 0) throw new Error("未勾选任何云端审核服务");
 
-    const ServiceParameters = JSON.stringify(await this.upload(filePath));
+    const ServiceParameters = JSON.stringify(await this.upload(file));
     const answers: ServiceAnswers = {};
+    let isBilled = false;
     for (const service of services) {
       try {
         const data = await this.call("ImageModeration", { Service: service, ServiceParameters });
-        if (isRecord(data)) answers[service] = data;
+        isBilled = true;
+        if (!isAnswer(data)) throw new Error(`内容安全接口 ImageModeration 没有返回检测结论（${service}）`);
+        answers[service] = data;
       } catch (error) {
-        throw new PartialModerationError(errorMessage(error), toModerationResult(answers));
+        throw new PartialModerationError(errorMessage(error), toModerationResult(answers), isBilled);
       }
     }
     return toModerationResult(answers);
   }
 
-  private async upload(filePath: string) {
+  private async upload(file: LocalFile) {
     const { objectPrefix, storageHost, ...access } = readUploadCredential(
       await this.call("DescribeUploadToken", {}),
     );
-    const extension = extname(filePath).toLowerCase();
+    const extension = file.extension.toLowerCase();
     const objectName = `${objectPrefix}${randomUUID().replaceAll("-", "")}${extension || ".jpg"}`;
     await ossPutObject(this.fetch, {
       ...access,
       host: `${access.bucket}.${storageHost}`,
       objectName,
       contentType: contentTypeOf(extension),
-      body: await readRegularFile(filePath),
+      body: file.bytes,
     });
     return {
       ossBucketName: access.bucket,
@@ -72,13 +81,13 @@ export class AliyunGreenClient {
   }
 
   /** Answers the reply's data. */
-  private async call(action: string, parameters: object): Promise<unknown> {
+  private async call(action: string, parameters: Record<string, string>): Promise<unknown> {
     const { accessKeyId, accessKeySecret, endpoint: host } = this.config;
-    const body = JSON.stringify(parameters);
+    const body = new URLSearchParams(parameters).toString();
     const version = ALIYUN_GREEN.apiVersion;
     const headers = signAcs3Rpc({ accessKeyId, accessKeySecret, host, action, version, body });
 
-    const request = { method: "POST", headers, body };
+    const request = { method: "POST", headers, body: body || undefined };
     const reply = await exchange(this.fetch, `https://${host}/`, request, CALL_LIMIT_SECONDS).catch(
       (error) => {
         throw new Error(`无法连接阿里云内容安全（${host}）：${this.hideKey(causeOf(error))}`);

@@ -25,6 +25,9 @@ export type ServiceAnswers = Record<string, Record<string, unknown>>;
 
 const LEVELS_GRAVEST_FIRST = ["high", "medium", "low", "none"] as const;
 
+/** A clean picture is answered with an item too. */
+const CLEAN_LABEL = /^nonLabel/i;
+
 /** The vendor does not publish all its labels, so they are told by their words. The first rule that fits holds. */
 const LABEL_RULES: [RegExp, RiskCategory][] = [
   [/^tm[_-]|trademark|brand|logo/i, "trademark"],
@@ -39,8 +42,13 @@ const LABEL_RULES: [RegExp, RiskCategory][] = [
   [/pattern|copyright|infringe|piracy/i, "pattern"],
 ];
 
+/** A reply that says nothing about the picture does not say that it is clean. */
+export function isAnswer(data: unknown): data is ServiceAnswers[string] {
+  return isRecord(data) && (Array.isArray(data.Result) || statedLevel(data.RiskLevel) !== undefined);
+}
+
 export function toModerationResult(raw: ServiceAnswers): CloudModerationResult {
-  const hits = Object.entries(raw).flatMap(([service, data]) => hitsOf(service, data.Result));
+  const hits = Object.entries(raw).flatMap(([service, data]) => hitsOf(service, data));
   const overall = Object.values(raw).map((data) => normalizeRiskLevel(data.RiskLevel));
   return { riskLevel: maxRiskLevel([...overall, ...hits.map((hit) => hit.riskLevel)]), hits, raw };
 }
@@ -75,24 +83,36 @@ export function textOf(value: unknown): string {
   return typeof value === "string" ? value : "";
 }
 
-function hitsOf(service: string, items: unknown): CloudLabelHit[] {
-  return (Array.isArray(items) ? items : []).filter(isRecord).flatMap((item) => {
-    // A clean picture is answered with an item too, one without a level.
-    const riskLevel = normalizeRiskLevel(item.RiskLevel);
-    if (riskLevel === "none") return [];
-    return {
+/** Some answers state only an overall level. It then holds for their items, or for the picture as a whole. */
+function hitsOf(service: string, { Result, RiskLevel }: ServiceAnswers[string]): CloudLabelHit[] {
+  const overall = normalizeRiskLevel(RiskLevel);
+  const hits = (Array.isArray(Result) ? Result : []).filter(isRecord).flatMap((item) => {
+    const inherited = CLEAN_LABEL.test(textOf(item.Label)) ? "none" : overall;
+    return hitOf(service, item, statedLevel(item.RiskLevel) ?? inherited);
+  });
+  return hits.length > 0 ? hits : hitOf(service, {}, overall);
+}
+
+function hitOf(service: string, item: Record<string, unknown>, riskLevel: RiskLevel): CloudLabelHit[] {
+  if (riskLevel === "none") return [];
+  return [
+    {
       service,
       label: textOf(item.Label) || service,
       category: mapCloudLabel(textOf(item.Label)),
       confidence: typeof item.Confidence === "number" ? item.Confidence : null,
       description: textOf(item.Description) || null,
       riskLevel,
-    };
-  });
+    },
+  ];
 }
 
 function normalizeRiskLevel(level: unknown): RiskLevel {
-  return LEVELS_GRAVEST_FIRST.find((known) => known === textOf(level).trim().toLowerCase()) ?? "none";
+  return statedLevel(level) ?? "none";
+}
+
+function statedLevel(level: unknown): RiskLevel | undefined {
+  return LEVELS_GRAVEST_FIRST.find((known) => known === textOf(level).trim().toLowerCase());
 }
 
 function maxRiskLevel(levels: RiskLevel[]): RiskLevel {

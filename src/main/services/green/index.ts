@@ -1,2 +1,9 @@
-export { AliyunGreenClient, hasAccessKey, PartialModerationError } from "./client";
-export { type CloudModerationResult, cloudToFindings, isHintOf } from "./findings";
+export { AliyunGreenClient, hasAccessKey, type LocalFile, PartialModerationError } from "./client";
+export {
+  type CloudModerationResult,
+  cloudToFindings,
+  isAnswer,
+  isHintOf,
+  type ServiceAnswers,
+  toModerationResult,
+} from "./findings";

@@ -9,6 +9,7 @@ interface ApiCall extends AccessKey {
   host: string;
   action: string;
   version: string;
+  /** Form data; "" for a call without parameters. */
   body: string;
 }
 
@@ -29,7 +30,7 @@ export function signAcs3Rpc(
 ): Record<string, string> {
   // The signature wants them sorted by name.
   const headers = {
-    "content-type": "application/json",
+    ...(call.body && { "content-type": "application/x-www-form-urlencoded" }),
     host: call.host,
     "x-acs-action": call.action,
     "x-acs-content-sha256": sha256Hex(call.body),

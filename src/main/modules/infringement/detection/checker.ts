@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
 import type { VectorSpace } from "@main/services/embedding";
-import { hashService } from "@main/services/hash";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
@@ -14,6 +13,7 @@ import {
   type Moderation,
   storedCloudEvidence,
 } from "./cloud-evidence";
+import { DesignFile } from "./design-file";
 import { LocalMatcher } from "./local-match";
 import { conclusionOf, coverageOf, hasHighLocal, isLocalSignal } from "./rules";
 
@@ -52,20 +52,23 @@ export class Checker {
   }
 
   async check(path: string): Promise<InfringementResultItem> {
-    const sha256 = await hashService.sha256(path);
+    const file = await DesignFile.open(path);
+    const { sha256 } = file;
     // Copies of one design take turns. Side by side both would pay, and the later save would erase the earlier.
     const inTurn = this.turnsByContent.get(sha256) ?? limitConcurrency(1);
     this.turnsByContent.set(sha256, inTurn);
-    return inTurn(() => this.checkContent(path, sha256));
+    return inTurn(() => this.checkContent(file));
   }
 
-  private async checkContent(path: string, sha256: string): Promise<InfringementResultItem> {
+  private async checkContent(file: DesignFile): Promise<InfringementResultItem> {
+    const { path, sha256 } = file;
     const filename = basename(path);
     const stored = riskStore.getCachedResult(sha256);
     if (stored && this.params.incremental) return { ...stored, path, filename };
 
     const local = await this.gatherLocal(path, sha256, stored);
-    const cloud = await this.gatherCloud(path, sha256, stored, local);
+    await file.assertUnchanged();
+    const cloud = await this.gatherCloud(file, stored, local);
 
     const findings = [...local.findings, ...cloud.findings];
     const signals = [...local.signals, ...cloud.signals];
@@ -107,21 +110,19 @@ export class Checker {
     };
   }
 
-  private async gatherCloud(
-    path: string,
-    sha256: string,
-    stored: Stored,
-    local: LocalEvidence,
-  ): Promise<CloudEvidence> {
+  private async gatherCloud(file: DesignFile, stored: Stored, local: LocalEvidence): Promise<CloudEvidence> {
     const kept = storedCloudEvidence(stored);
     const { forceCloud = false } = this.params;
     // Whoever forces a check is not held back by a local finding of an earlier one.
     const isSettled = hasHighLocal(local.findings) && (this.isLocallyCovered || !forceCloud);
     if (!this.cloud || isSettled) return kept;
 
-    const isForced = forceCloud && !this.paidContents.has(sha256);
-    const evidence = await completeCloudEvidence(kept, path, { ...this.cloud, isForced });
-    if (evidence.wasCalled) this.paidContents.add(sha256);
+    const isForced = forceCloud && !this.paidContents.has(file.sha256);
+    const evidence = await completeCloudEvidence(kept, () => file.readForUpload(), {
+      ...this.cloud,
+      isForced,
+    });
+    if (evidence.wasCalled) this.paidContents.add(file.sha256);
     return evidence;
   }
 }

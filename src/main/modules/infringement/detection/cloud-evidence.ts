@@ -4,16 +4,31 @@ import {
   type AliyunGreenClient,
   type CloudModerationResult,
   cloudToFindings,
+  isAnswer,
   isHintOf,
+  type LocalFile,
   PartialModerationError,
+  type ServiceAnswers,
+  toModerationResult,
 } from "@main/services/green";
 import { errorMessage } from "@shared/errors";
+import { CLOUD_FAILURE_LABEL, cloudFailureOf } from "@shared/infringement-groups";
 import type { CachedInfringementResult } from "../result-repo";
-import { failureNote, isLocalSignal, missingServices } from "./rules";
+import {
+  conclusionOf,
+  coverageOf,
+  failureNote,
+  includesCloud,
+  includesLocal,
+  isLocalSignal,
+  missingServices,
+} from "./rules";
 
-export interface CloudEvidence extends Pick<CachedInfringementResult, "findings" | "signals" | "cloudRaw"> {
+type Evidence = Pick<CachedInfringementResult, "findings" | "signals" | "cloudRaw">;
+
+export interface CloudEvidence extends Evidence {
   isCovered: boolean;
-  /** Successfully, in this check. */
+  /** A call was billed in this check, even if another one failed. */
   wasCalled: boolean;
 }
 
@@ -22,7 +37,30 @@ export interface Moderation {
   services: string[];
 }
 
-const FAILURE_LABEL = "云端检测未完成";
+/** The answers are the facts. What an earlier version made of them may have been an all-clear that they never gave. */
+export function judgeAnswersAnew<
+  Result extends Evidence & Pick<CachedInfringementResult, "coverage" | "conclusion">,
+>(stored: Result): Result {
+  const replies = Object.entries(stored.cloudRaw ?? {});
+  if (replies.length === 0) return stored;
+
+  const answers = replies.filter(([, data]) => isAnswer(data));
+  const raw = Object.fromEntries(answers) as ServiceAnswers;
+  const judged = withAnswers({ ...stored, cloudRaw: null }, toModerationResult(raw));
+  const isWhole = answers.length === replies.length;
+  const notes =
+    isWhole || cloudFailureOf(judged) ? [] : [failureNote(CLOUD_FAILURE_LABEL, "云端没有返回检测结论")];
+  const coverage = coverageOf(
+    includesLocal(stored.coverage),
+    includesCloud(stored.coverage) && answers.length > 0,
+  );
+  return {
+    ...judged,
+    signals: [...judged.signals, ...notes],
+    coverage,
+    conclusion: conclusionOf(coverage, judged.findings),
+  };
+}
 
 export function storedCloudEvidence(stored: CachedInfringementResult | null): CloudEvidence {
   const cloudRaw = stored?.cloudRaw ?? null;
@@ -35,30 +73,33 @@ export function storedCloudEvidence(stored: CachedInfringementResult | null): Cl
   };
 }
 
-/** Asks the services that have not answered yet, or all when forced. A failure is noted and fails nothing. */
+/** Asks the services that have not answered yet, or all when forced. Their failure is noted and fails nothing. */
 export async function completeCloudEvidence(
   stored: CloudEvidence,
-  path: string,
+  readFile: () => Promise<LocalFile>,
   { client, services, isForced }: Moderation & { isForced: boolean },
 ): Promise<CloudEvidence> {
-  const evidence = { ...stored, signals: stored.signals.filter(({ label }) => label !== FAILURE_LABEL) };
+  const evidence = {
+    ...stored,
+    signals: stored.signals.filter(({ label }) => label !== CLOUD_FAILURE_LABEL),
+  };
   const wanted = isForced ? services : missingServices(services, evidence.cloudRaw);
   if (wanted.length === 0) return evidence;
 
+  const file = await readFile();
   try {
-    const answered = withAnswers(evidence, await client.moderateLocalFile(path, wanted));
-    return {
-      ...answered,
-      wasCalled: true,
-      isCovered: missingServices(services, answered.cloudRaw).length === 0,
-    };
+    const answered = withAnswers(evidence, await client.moderateLocalFile(file, wanted));
+    return { ...answered, wasCalled: true, isCovered: true };
   } catch (error) {
-    const kept = error instanceof PartialModerationError ? withAnswers(evidence, error.answered) : evidence;
-    return { ...kept, signals: [...kept.signals, failureNote(FAILURE_LABEL, errorMessage(error))] };
+    const kept =
+      error instanceof PartialModerationError
+        ? { ...withAnswers(evidence, error.answered), wasCalled: error.isBilled }
+        : evidence;
+    return { ...kept, signals: [...kept.signals, failureNote(CLOUD_FAILURE_LABEL, errorMessage(error))] };
   }
 }
 
-function withAnswers(evidence: CloudEvidence, result: CloudModerationResult): CloudEvidence {
+function withAnswers<Held extends Evidence>(evidence: Held, result: CloudModerationResult): Held {
   const services = Object.keys(result.raw);
   if (services.length === 0) return evidence;
 

@@ -1,4 +1,3 @@
-import { stat } from "node:fs/promises";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { hasAccessKey } from "@main/services/green";
 import { hashService } from "@main/services/hash";
@@ -7,6 +6,7 @@ import { runWorkerPool } from "@main/services/task";
 import type { InfringementCostPreview, InfringementCostPreviewParams } from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
 import { riskStore } from "../risk-store";
+import { versionOf } from "./design-file";
 import { hasHighLocal, missingServices } from "./rules";
 
 const READERS = 3;
@@ -43,8 +43,7 @@ function callsToComplete({ findings, cloudRaw }: CachedInfringementResult, servi
 }
 
 async function digestOf(path: string): Promise<string> {
-  const { size, mtimeMs } = await stat(path);
-  const key = `${size}:${mtimeMs}:${path}`;
+  const key = `${await versionOf(path)}:${path}`;
   const known = digests.get(key);
   if (known) return known;
 

@@ -11,6 +11,10 @@ export function coverageOf(isLocallyCovered: boolean, isCloudCovered: boolean): 
   return isCloudCovered ? "cloud_only" : "none";
 }
 
+export function includesLocal(coverage: InfringementCoverage): boolean {
+  return coverage === "full" || coverage === "local_only";
+}
+
 export function includesCloud(coverage: InfringementCoverage): boolean {
   return coverage === "full" || coverage === "cloud_only";
 }

@@ -1,6 +1,7 @@
 import { copyFileSync, rmSync, writeFileSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
+import { openTestDb } from "@kit/db";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { ADVERTISING, AIGC, type ModerationCloud } from "@kit/moderation-cloud";
@@ -10,11 +11,12 @@ import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { embeddingService } from "@main/services/embedding";
-import { computePHash, phashToHex } from "@main/services/hash";
+import { computePHash, hashService, phashToHex } from "@main/services/hash";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import sharp from "sharp";
 import { beforeEach, describe, expect, it } from "vitest";
 import { riskStore } from "../risk-store";
+import { DesignFile } from "./design-file";
 import { InfringementTask } from "./task";
 
 let folder: string;
@@ -320,16 +322,44 @@ describe("with the cloud", () => {
     cloud.flag(design, { label: "cartoon" });
     cloud.failing.add(ADVERTISING);
     const halfAnswered = await checkDesign({ cloud: true, forceCloud: true });
-    expect(halfAnswered).toMatchObject({ coverage: "full", conclusion: "high", cloudCalled: false });
+    expect(halfAnswered).toMatchObject({ coverage: "full", conclusion: "high", cloudCalled: true });
     expect(labelsOf(halfAnswered)).toEqual(["cartoon", "云端提示：qrcode", "云端检测未完成"]);
 
     cloud.failing.clear();
     expect(labelsOf(await checkDesign({ cloud: true, forceCloud: true }))).toEqual(["cartoon"]);
   });
 
+  it.each([
+    [{ RiskLevel: "high", Result: [{ Label: "logo" }] }, "reject", []],
+    [{}, "unchecked", [AIGC]],
+  ])(
+    "judges the stored answer %j anew, and pays only where it was none",
+    async (answer, exportGroup, paid) => {
+      const sha256 = await hashService.sha256(design);
+      const row = { sha256, file_path: design, conclusion: "none", coverage: "cloud_only" };
+      openTestDb({ infringement_results: [{ ...row, cloud_raw_json: JSON.stringify({ [AIGC]: answer }) }] });
+
+      expect(await request("infringement:badges", { shas: [sha256] })).toMatchObject({
+        [sha256]: { exportGroup },
+      });
+      expect(labelsOf(await checkDesign({ cloud: true, cloudServices: [AIGC] }))).toEqual(["logo"]);
+      expect(paidServices()).toEqual(paid);
+    },
+  );
+
+  it("neither uploads nor compares a file that was saved again after its digest", async () => {
+    const file = await DesignFile.open(design);
+    await makeImage(design, { seed: 9 });
+
+    await expect(file.readForUpload()).rejects.toThrow("检测期间被修改");
+    await expect(file.assertUnchanged()).rejects.toThrow("检测期间被修改");
+  });
+
   it("calls a design unchecked after a failure, and then pays only for what is missing", async () => {
     cloud.failing.add(ADVERTISING);
-    expect((await check([other], { cloud: true })).items).toMatchObject([
+    const { items, cloudCalled } = await check([other], { cloud: true });
+    expect(cloudCalled).toBe(1);
+    expect(items).toMatchObject([
       {
         conclusion: "not_checked",
         signals: [{ label: "云端检测未完成", detail: expect.stringContaining("（588）") }],

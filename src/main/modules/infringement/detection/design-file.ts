@@ -1,0 +1,42 @@
+import { subtle } from "node:crypto";
+import { stat } from "node:fs/promises";
+import { extname } from "node:path";
+import { readRegularFile } from "@main/lib/picture-file";
+import type { LocalFile } from "@main/services/green";
+import { hashService } from "@main/services/hash";
+
+const CHANGED_MESSAGE = "图片在检测期间被修改，请重新检测";
+
+/**
+ * A design under check. Its result is stored under its digest, and the seller may save the file again at any
+ * moment: nothing that was found in the new picture may end up under the digest of the old.
+ */
+export class DesignFile {
+  private constructor(
+    readonly path: string,
+    readonly sha256: string,
+    private readonly version: string,
+  ) {}
+
+  static async open(path: string): Promise<DesignFile> {
+    const version = await versionOf(path);
+    return new DesignFile(path, await hashService.sha256(path), version);
+  }
+
+  async assertUnchanged(): Promise<void> {
+    if ((await versionOf(this.path)) !== this.version) throw new Error(CHANGED_MESSAGE);
+  }
+
+  async readForUpload(): Promise<LocalFile> {
+    const bytes = await readRegularFile(this.path);
+    const digest = Buffer.from(await subtle.digest("SHA-256", bytes)).toString("hex");
+    if (digest !== this.sha256) throw new Error(CHANGED_MESSAGE);
+    return { bytes, extension: extname(this.path) };
+  }
+}
+
+/** Changes when the file is saved again. */
+export async function versionOf(path: string): Promise<string> {
+  const { size, mtimeMs } = await stat(path);
+  return `${size}:${mtimeMs}`;
+}
