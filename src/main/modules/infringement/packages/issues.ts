@@ -6,6 +6,11 @@ type IssueCode = `${"E" | "W"}_${string}`;
 
 export type Report = (code: IssueCode, message: string, field?: string) => void;
 
+/** More would help nobody to repair a package, and a hostile one may have millions. */
+export const MAX_REPORTED = 1000;
+/** A message may quote a value of any length. */
+const MAX_MESSAGE_LENGTH = 500;
+
 /** The first letter of the code tells an error, which blocks the import, from a warning. */
 export function issue(
   code: IssueCode,
@@ -17,7 +22,15 @@ export function issue(
   }: Partial<Pick<RiskPackageIssue, "line" | "field" | "value">> = {},
 ): RiskPackageIssue {
   const severity = code.startsWith("E") ? "error" : "warning";
-  return { severity, code, line, field, value, message, requiresConfirmation: false };
+  return {
+    severity,
+    code,
+    line,
+    field,
+    value,
+    message: message.slice(0, MAX_MESSAGE_LENGTH),
+    requiresConfirmation: false,
+  };
 }
 
 export function reportTo(issues: RiskPackageIssue[], line: number | null = null): Report {

@@ -1,13 +1,14 @@
 import { join } from "node:path";
 import { isRecord } from "@main/lib/is-record";
-import { readRegularFile } from "@main/lib/picture-file";
 import { errorMessage } from "@shared/errors";
 import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
 import { isRiskCategory, isRiskSource } from "../rules";
 import { asWritten, hasError, type Report, reportTo } from "./issues";
-import { findInPackage, isSafeRelative, MANIFEST_FILE } from "./paths";
+import { findInPackage, isSafeRelative, MANIFEST_FILE, readUpTo } from "./paths";
 
 type Fields = Record<string, unknown>;
+
+const MAX_MANIFEST_MB = 1;
 
 /** Stands in for a manifest that was refused. */
 export const emptyManifest: Readonly<RiskPackageManifest> = {
@@ -42,7 +43,7 @@ export async function parseManifest(
 
 async function readFields(root: string, report: Report): Promise<Fields | null> {
   try {
-    const value: unknown = JSON.parse(String(await readRegularFile(join(root, MANIFEST_FILE))));
+    const value: unknown = JSON.parse(String(await readUpTo(join(root, MANIFEST_FILE), MAX_MANIFEST_MB)));
     if (isRecord(value)) return value;
     report("E_MANIFEST_INVALID", "manifest.json 必须是 JSON 对象");
   } catch (error) {

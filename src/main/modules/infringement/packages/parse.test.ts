@@ -1,4 +1,4 @@
-import { readdirSync, renameSync, symlinkSync } from "node:fs";
+import { readdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { makeRiskPackage, type PackageRecord, type ZipEntry, zipFolder } from "@kit/risk-package";
 import { tempDir } from "@kit/temp";
@@ -108,6 +108,34 @@ it("reads a table as a spreadsheet saves it", async () => {
     },
     { line: 4, kind: "image" },
   ]);
+});
+
+it("reads the keywords of a table that a Chinese Excel saved as GBK", async () => {
+  const root = makeRiskPackage([], { recordFile: "a.csv", recordFormat: "csv" });
+  writeFileSync(join(root, "a.csv"), "keywords\r\n\xb5\xcf\xca\xbf\xc4\xe1", "latin1");
+
+  expect((await parseRiskPackage(root)).records).toMatchObject([{ keywords: ["迪士尼"] }]);
+});
+
+it.each([
+  ["manifest.json 解析失败：文件超过 1MB 上限", "manifest.json", "\n", 2 ** 20 + 1],
+  ["无法读取记录文件：文件超过 64MB 上限", "records.jsonl", "\n", 2 ** 26 + 1],
+  ["记录文件超过 100000 行上限", "records.jsonl", "\n", 100_001],
+  ["记录文件超过 100000 行上限", "records.csv", "\n", 100_001],
+  ["记录文件的第 1 行过长", "records.jsonl", "[", 2_000_000],
+  ["记录文件的第 1 行过长", "records.csv", ",", 2_000_000],
+  ["CSV 超过 1000 列上限", "records.csv", ",", 2000],
+  ["问题超过 1000 个", "records.jsonl", "x\n", 90_000],
+  ["问题超过 1000 个", "records.csv", "x\n", 90_000],
+  ["记录文件不是 UTF-8 编码", "records.jsonl", "\xb5\xcf", 1],
+])("stops with %s at %s", async (message, name, text, times) => {
+  const root = makeRiskPackage([], name.endsWith("csv") ? { recordFile: name, recordFormat: "csv" } : {});
+  writeFileSync(join(root, name), text.repeat(times), "latin1");
+
+  const messages = await messagesOf(root);
+
+  expect(messages[0]).toContain(message);
+  expect(messages.length).toBeLessThan(2000);
 });
 
 it.each([

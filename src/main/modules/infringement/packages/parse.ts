@@ -1,15 +1,14 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import { readRegularFile } from "@main/lib/picture-file";
-import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
+import { TimeSlice } from "@main/lib/time-slice";
 import { errorMessage } from "@shared/errors";
 import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
-import { asWritten, issue, reportTo } from "./issues";
+import { asWritten, isError, issue, MAX_REPORTED, reportTo } from "./issues";
 import { emptyManifest, parseManifest } from "./manifest";
 import { resolveRoot } from "./open";
-import { findInPackage } from "./paths";
+import { findInPackage, readUpTo } from "./paths";
 import { normalizeRecord, type ParsedRiskRecord } from "./record";
-import { type RawRecord, readCsv, readJsonl } from "./record-file";
+import { RecordFileError, readCsv, readJsonl } from "./record-file";
 
 export interface ParsedRiskPackage {
   manifest: RiskPackageManifest;
@@ -20,6 +19,7 @@ export interface ParsedRiskPackage {
   looseImages: string[];
 }
 
+const MAX_RECORD_FILE_MB = 64;
 const IMAGE_NAME = /\.(jpe?g|png|webp|bmp|tiff?|heic|avif)$/i;
 
 /** Reads and checks a whole package. It fails only where the disk does; the rest comes back as issues. */
@@ -28,16 +28,9 @@ export async function parseRiskPackage(packagePath: string): Promise<ParsedRiskP
   const report = reportTo(issues);
   const root = await resolveRoot(packagePath, report);
   const manifest = root && (await parseManifest(root, issues));
-  const rawRecords = manifest && (await readRecordFile(root, manifest, issues));
-  if (!rawRecords) return { manifest: manifest || emptyManifest, records: [], issues, looseImages: [] };
-
   const records: ParsedRiskRecord[] = [];
-  const slice = new TimeSlice();
-  for (const raw of rawRecords) {
-    records.push(await normalizeRecord(raw, root, manifest));
-    await slice.yieldIfSpent();
-  }
-  refuseRepeatedReferences(records);
+  const isWhole = manifest && (await readRecords(root, manifest, records, issues));
+  if (!isWhole) return { manifest: manifest || emptyManifest, records, issues, looseImages: [] };
 
   const looseImages = await findLooseImages(root, manifest, records);
   if (looseImages.length > 0) report("W_LOOSE_IMAGES", `包内有 ${looseImages.length} 张图片未被任何记录引用`);
@@ -55,30 +48,54 @@ export function allIssues({ issues, records }: ParsedRiskPackage): RiskPackageIs
   return [...issues, ...records.flatMap((record) => record.issues)];
 }
 
-async function readRecordFile(
+/** Adds to `records`, and answers whether it came to the end of the file. If not, an error says why. */
+async function readRecords(
   root: string,
-  { recordFile, recordFormat }: RiskPackageManifest,
+  manifest: RiskPackageManifest,
+  records: ParsedRiskRecord[],
   issues: RiskPackageIssue[],
-): Promise<RawRecord[] | null> {
-  const read = recordFormat === "csv" ? readCsv : readJsonl;
+): Promise<boolean> {
+  const report = reportTo(issues);
+  const bytes = await readUpTo(join(root, manifest.recordFile), MAX_RECORD_FILE_MB).catch((error) =>
+    report("E_RECORD_FILE_MISSING", `无法读取记录文件：${errorMessage(error)}`),
+  );
+  if (!(bytes instanceof Buffer)) return false;
+
+  const read = manifest.recordFormat === "csv" ? readCsv : readJsonl;
+  const firstLines = new Map<string, number>();
+  const slice = new TimeSlice();
+  let errorCount = 0;
   try {
-    return await collectInSlices(read(String(await readRegularFile(join(root, recordFile))), issues));
+    for (const raw of read(bytes, issues)) {
+      if (raw) {
+        const record = await normalizeRecord(raw, root, manifest);
+        refuseRepeatedReference(record, firstLines);
+        records.push(record);
+        errorCount += record.issues.filter(isError).length;
+      }
+      if (errorCount + issues.length > MAX_REPORTED)
+        throw new RecordFileError(`问题超过 ${MAX_REPORTED} 个，其余记录未校验`);
+      await slice.yieldIfSpent();
+    }
+    return true;
   } catch (error) {
-    issues.push(issue("E_RECORD_FILE_MISSING", `无法读取记录文件：${errorMessage(error)}`));
-    return null;
+    if (!(error instanceof RecordFileError)) throw error;
+    // In front, because the page shows only the first errors.
+    issues.unshift(issue("E_RECORD_PARSE", error.message));
+    return false;
   }
 }
 
-function refuseRepeatedReferences(records: ParsedRiskRecord[]): void {
-  const firstLines = new Map<string, number>();
-  for (const { externalRef: value, line, issues } of records) {
-    if (!value) continue;
-    const first = firstLines.get(value);
-    const place = { line, field: "external_ref", value };
-    if (first)
-      issues.push(issue("E_DUPLICATE_REF", `external_ref 在包内重复（首次出现在第 ${first} 行）`, place));
-    else firstLines.set(value, line);
-  }
+function refuseRepeatedReference(
+  { externalRef: value, line, issues }: ParsedRiskRecord,
+  firstLines: Map<string, number>,
+): void {
+  if (!value) return;
+  const first = firstLines.get(value);
+  const place = { line, field: "external_ref", value };
+  if (first)
+    issues.push(issue("E_DUPLICATE_REF", `external_ref 在包内重复（首次出现在第 ${first} 行）`, place));
+  else firstLines.set(value, line);
 }
 
 async function findLooseImages(root: string, manifest: RiskPackageManifest, records: ParsedRiskRecord[]) {

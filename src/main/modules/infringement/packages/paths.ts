@@ -1,7 +1,9 @@
 // A package comes from outside, and must not make the application read anything beyond it.
 
+import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists } from "@main/lib/files";
+import { readRegularFile } from "@main/lib/picture-file";
 import { isPathInside, resolveRealPath } from "@main/services/lan-path-guard";
 
 export const MANIFEST_FILE = "manifest.json";
@@ -16,4 +18,10 @@ export async function findInPackage(root: string, ...segments: string[]): Promis
   if (!(await pathExists(path))) return null;
   const [realPath, realRoot] = [resolveRealPath(path), resolveRealPath(root)];
   return realPath && realRoot && isPathInside(realPath, realRoot) ? path : null;
+}
+
+/** A zip of a few kilobytes may unpack to more than the memory holds. */
+export async function readUpTo(path: string, limitMb: number): Promise<Buffer> {
+  if ((await stat(path)).size > limitMb * 2 ** 20) throw new Error(`文件超过 ${limitMb}MB 上限`);
+  return readRegularFile(path);
 }

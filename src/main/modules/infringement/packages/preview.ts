@@ -1,7 +1,7 @@
 import { forEachInSlices } from "@main/lib/time-slice";
 import type { RiskPackagePreview, RiskPackageRecordPreview } from "@shared/types";
 import { findCounterpart } from "./identity";
-import { hasError, isError, issueText } from "./issues";
+import { hasError, isError, issueText, MAX_REPORTED } from "./issues";
 import { allIssues, parseRiskPackage } from "./parse";
 import type { ParsedRiskRecord } from "./record";
 
@@ -12,13 +12,14 @@ export async function previewRiskPackage(packagePath: string): Promise<RiskPacka
   const records: RiskPackageRecordPreview[] = [];
   await forEachInSlices(parsed.records, (record) => records.push(previewRecord(record)));
 
+  const warnings = issues.filter((issue) => !isError(issue));
   const count = (status: RiskPackageRecordPreview["status"]) =>
     records.filter((record) => record.status === status).length;
   const summary = {
     records: records.length,
     importable: records.length - count("blocked"),
     blocked: count("blocked"),
-    warnings: issues.filter((issue) => !isError(issue)).length,
+    warnings: warnings.length,
     new: count("new"),
     existing: count("existing"),
     merged: count("merged"),
@@ -27,7 +28,9 @@ export async function previewRiskPackage(packagePath: string): Promise<RiskPacka
     looseImages: parsed.looseImages.length,
   };
   const canImport = summary.importable > 0 && !hasError(issues);
-  return { packagePath, manifest: parsed.manifest, summary, issues, records, canImport };
+  const unlisted = new Set(warnings.slice(MAX_REPORTED));
+  const listed = issues.filter((issue) => !unlisted.has(issue));
+  return { packagePath, manifest: parsed.manifest, summary, issues: listed, records, canImport };
 }
 
 function previewRecord(record: ParsedRiskRecord): RiskPackageRecordPreview {

@@ -1,7 +1,9 @@
 // The two forms of the record file, read row by row so that a long one can be read in slices.
 
+import { isUtf8 } from "node:buffer";
 import { isRecord } from "@main/lib/is-record";
 import { errorMessage } from "@shared/errors";
+import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { RiskPackageIssue } from "@shared/types";
 import { issue, type Report, reportTo } from "./issues";
 
@@ -10,6 +12,13 @@ export interface RawRecord {
   line: number;
   fields: Record<string, unknown>;
 }
+
+/** The file as a whole cannot be read on. */
+export class RecordFileError extends Error {}
+
+const MAX_LINES = 100_000;
+const MAX_LINE_LENGTH = 1_000_000;
+const MAX_COLUMNS = 1000;
 
 const CSV_COLUMNS = new Set([
   "kind",
@@ -30,26 +39,22 @@ const CSV_COLUMNS = new Set([
   "raw_json",
 ]);
 
-export function* readJsonl(text: string, issues: RiskPackageIssue[]): Iterable<RawRecord> {
-  for (const [index, json] of text.split("\n").entries()) {
-    if (!json.trim()) continue;
-    const line = index + 1;
-    try {
-      const fields: unknown = JSON.parse(json);
-      if (!isRecord(fields)) throw new Error("每行必须是 JSON 对象");
-      yield { line, fields };
-    } catch (error) {
-      issues.push(issue("E_RECORD_PARSE", `JSONL 解析失败：${errorMessage(error)}`, { line }));
-    }
+/** Null stands for a line that is no record, so that the caller can pause or stop after any line. */
+export function* readJsonl(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<RawRecord | null> {
+  if (!isUtf8(bytes)) throw new RecordFileError("记录文件不是 UTF-8 编码，请转换后重试");
+  for (let line = 1, start = 0; start < bytes.length; line++) {
+    const lineFeed = bytes.indexOf("\n", start);
+    const end = lineFeed < 0 ? bytes.length : lineFeed;
+    assertWithinLimits(line, end - start);
+    yield parseJsonLine(bytes.toString("utf8", start, end), line, issues);
+    start = end + 1;
   }
 }
 
-export function* readCsv(text: string, issues: RiskPackageIssue[]): Iterable<RawRecord> {
+export function* readCsv(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<RawRecord | null> {
   const report = reportTo(issues);
   let columns: string[] | undefined;
-  let line = 0;
-  for (const cells of parseCsv(text)) {
-    line++;
+  for (const { line, cells } of parseCsv(decodeSpreadsheetText(bytes))) {
     if (!columns) {
       columns = readHeader(cells, report);
     } else if (cells.some((cell) => cell.trim())) {
@@ -57,12 +62,32 @@ export function* readCsv(text: string, issues: RiskPackageIssue[]): Iterable<Raw
         CSV_COLUMNS.has(name) ? [[name, cells[index] ?? ""]] : [],
       );
       yield { line, fields: Object.fromEntries(named) };
+    } else {
+      yield null;
     }
   }
   if (!columns) report("E_RECORD_PARSE", "CSV 为空");
 }
 
+function assertWithinLimits(line: number, length: number): void {
+  if (line > MAX_LINES) throw new RecordFileError(`记录文件超过 ${MAX_LINES} 行上限，请拆成多个数据包`);
+  if (length > MAX_LINE_LENGTH) throw new RecordFileError(`记录文件的第 ${line} 行过长`);
+}
+
+function parseJsonLine(json: string, line: number, issues: RiskPackageIssue[]): RawRecord | null {
+  if (!json.trim()) return null;
+  try {
+    const fields: unknown = JSON.parse(json);
+    if (!isRecord(fields)) throw new Error("每行必须是 JSON 对象");
+    return { line, fields };
+  } catch (error) {
+    issues.push(issue("E_RECORD_PARSE", `JSONL 解析失败：${errorMessage(error)}`, { line }));
+    return null;
+  }
+}
+
 function readHeader(cells: string[], report: Report): string[] {
+  if (cells.length > MAX_COLUMNS) throw new RecordFileError(`CSV 超过 ${MAX_COLUMNS} 列上限`);
   const names = cells.map((cell) => cell.trim().toLowerCase());
   const repeated = new Set(names.filter((name, index) => names.indexOf(name) < index));
   if (repeated.size > 0) report("E_DUPLICATE_HEADER", `CSV 表头重复：${[...repeated].join(", ")}`);
@@ -73,11 +98,13 @@ function readHeader(cells: string[], report: Report): string[] {
 }
 
 /** Blank rows are given too, because they count for the line numbers. */
-function* parseCsv(text: string): Iterable<string[]> {
+function* parseCsv(text: string): Iterable<{ line: number; cells: string[] }> {
   let row: string[] = [];
   let cell = "";
   let isQuoted = false;
-  for (let index = text.startsWith("\uFEFF") ? 1 : 0; index < text.length; index++) {
+  let [line, rowStart] = [1, 0];
+  for (let index = 0; index < text.length; index++) {
+    assertWithinLimits(line, index - rowStart);
     const character = text[index];
     if (isQuoted && text.startsWith('""', index)) cell += text[index++];
     else if (character === '"') isQuoted = !isQuoted;
@@ -86,9 +113,10 @@ function* parseCsv(text: string): Iterable<string[]> {
       row.push(cell);
       cell = "";
       if (character === ",") continue;
-      yield row;
+      yield { line: line++, cells: row };
+      rowStart = index + 1;
       row = [];
     } else if (character !== "\r") cell += character;
   }
-  if (cell || row.length > 0) yield [...row, cell];
+  if (cell || row.length > 0) yield { line, cells: [...row, cell] };
 }

@@ -23,8 +23,15 @@ const STATUS_CHIPS: Record<RiskPackageRecordPreview["status"], ChipLook> = {
 const COLUMNS: Column<RiskPackageRecordPreview>[] = [
   { header: "行", widthPx: 52, cell: ({ line }) => line },
   { header: "图片", widthPx: 52, cell: ({ imagePath }) => <Thumb path={imagePath} size={36} /> },
-  { header: "类型", widthPx: 68, cell: ({ kind }) => KIND_LABELS[kind] },
-  { header: "结论", widthPx: 64, cell: ({ verdict }) => <Chip {...VERDICT_CHIPS[verdict]} /> },
+  { header: "类型", widthPx: 68, cell: ({ kind }) => known(KIND_LABELS, kind) ?? invalid(kind) },
+  {
+    header: "结论",
+    widthPx: 64,
+    cell: ({ verdict }) => {
+      const look = known(VERDICT_CHIPS, verdict);
+      return look ? <Chip {...look} /> : invalid(verdict);
+    },
+  },
   { header: "类别", widthPx: 68, cell: ({ category }) => CATEGORY_LABELS[category] },
   { header: "标题", cell: ({ title }) => title },
   { header: "状态", widthPx: 64, cell: ({ status }) => <Chip {...STATUS_CHIPS[status]} /> },
@@ -49,7 +56,7 @@ export function PackagePreview({
         </Notice>
       )}
       {warnings.length > 0 && (
-        <Folded summary={`告警（${warnings.length}）`}>
+        <Folded summary={`告警（${summary.warnings}）`}>
           <Lines texts={warnings.slice(0, SHOWN.warnings).map(issueText)} />
         </Folded>
       )}
@@ -113,6 +120,15 @@ function ManifestLine({ sourceBatchId, source, recordFormat, generatedAt, defaul
       )}
     </p>
   );
+}
+
+/** A record with errors holds its kind and its verdict as they were written. */
+function known<Value>(table: Record<string, Value>, written: string): Value | undefined {
+  return Object.hasOwn(table, written) ? table[written] : undefined;
+}
+
+function invalid(written: string) {
+  return <Chip label="无效" tone="danger" title={written} />;
 }
 
 function issueText({ line, code, message }: RiskPackageIssue): string {
