@@ -2,7 +2,7 @@
 
 import type { DatabaseTime } from "./common";
 
-/** In order of authority: only a higher one overwrites the main fields of an entry. */
+/** In order of authority: a lower one never overwrites the main fields of an entry. */
 export type RiskSource =
   /** The marketplace's own violation records, from an older import. */
   | "temu"

@@ -22,7 +22,7 @@ export interface InsertRiskEntry
   snapshots?: RiskMergedSnapshot[];
 }
 
-/** Only a source of higher authority sets main fields and details. Image fields fill gaps and replace nothing. */
+/** Only a judgement of more weight sets main fields and details. Image fields fill gaps and replace nothing. */
 export interface MergeRiskPatch extends Partial<MainFields & Details & ImageFields> {
   unionKeywords: string[];
   snapshots: RiskMergedSnapshot[];

@@ -8,6 +8,8 @@ import type {
   RiskVerdict,
 } from "@shared/types";
 
+type Judgement = Pick<RiskMergedSnapshot, "source" | "verdict">;
+
 const RISK_SOURCE_AUTHORITY: Readonly<Record<RiskSource, number>> = {
   temu: 100,
   manual: 90,
@@ -15,24 +17,30 @@ const RISK_SOURCE_AUTHORITY: Readonly<Record<RiskSource, number>> = {
   thirdparty: 50,
 };
 
+const VERDICTS_MILDEST_FIRST: RiskVerdict[] = ["normal", "suspect", "violation"];
+
 const REVIEW_SAMPLE_PREFIX = "review-neg:";
 
-/** Among equals the first verdict stays, so a plain folder of images cannot wash out a detailed report. */
-export function shouldReplaceVerdict(existing: RiskSource, incoming: RiskSource): boolean {
-  return authorityOf(incoming) > authorityOf(existing);
+/**
+ * Among equal sources the graver verdict counts. Where that is the same too the first stays, so a plain folder
+ * of images cannot wash out a detailed report.
+ */
+export function shouldReplaceVerdict(existing: Judgement, incoming: Judgement): boolean {
+  return compareWeight(incoming, existing) > 0;
 }
 
 /** The earliest among equals. */
 export function mostAuthoritative(snapshots: readonly RiskMergedSnapshot[]): RiskMergedSnapshot | undefined {
-  return snapshots.toSorted((a, b) => authorityOf(b.source) - authorityOf(a.source))[0];
+  return snapshots.toSorted((a, b) => compareWeight(b, a))[0];
 }
 
-/** An entry keeps one snapshot for each source and reference. */
+/** Each batch keeps its own, even of the same source and reference: its verdict must outlast the other's roll-back. */
 export function withSnapshots(
   held: readonly RiskMergedSnapshot[],
   incoming: readonly RiskMergedSnapshot[],
 ): RiskMergedSnapshot[] {
-  const keyOf = ({ source, externalRef }: RiskMergedSnapshot) => `${source}:${externalRef ?? ""}`;
+  const keyOf = ({ batchId, source, externalRef, verdict }: RiskMergedSnapshot) =>
+    [batchId, source, verdict, externalRef].join(":");
   const snapshots = [...held];
   for (const snapshot of incoming) {
     if (!snapshots.some((other) => keyOf(other) === keyOf(snapshot))) snapshots.push(snapshot);
@@ -87,6 +95,11 @@ export function isRiskCategory(value: unknown): value is RiskCategory {
 
 export function cleanKeywords(keywords: readonly string[]): string[] {
   return keywords.map((keyword) => keyword.trim()).filter(Boolean);
+}
+
+function compareWeight(a: Judgement, b: Judgement): number {
+  const gravity = ({ verdict }: Judgement) => VERDICTS_MILDEST_FIRST.indexOf(verdict);
+  return authorityOf(a.source) - authorityOf(b.source) || gravity(a) - gravity(b);
 }
 
 /** Stored snapshots may name a source that this version does not know. */

@@ -87,7 +87,7 @@ export class ImportBatch {
 
   private merge(record: ParsedRiskRecord, entry: RiskEntry, image: StoredImage | null): void {
     riskStore.mergeEntry(entry.id, {
-      ...(shouldReplaceVerdict(entry.source, record.source) && mainFieldsOf(record)),
+      ...(shouldReplaceVerdict(entry, record) && mainFieldsOf(record)),
       imagePath: image?.imagePath,
       unionKeywords: record.keywords,
       snapshots: [this.snapshotOf(record)],

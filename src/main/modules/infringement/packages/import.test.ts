@@ -132,6 +132,30 @@ it.each(["earlier", "later"])(
   },
 );
 
+it("keeps an entry that a later package of the same source merged into without a reference", async () => {
+  const january = await importPackage(makeRiskPackage([{ picture: logo, title: "一月" }]));
+  const february = await importPackage(makeRiskPackage([{ picture: logo, title: "二月" }]));
+
+  await rollBack(january);
+  expect(await riskEntries()).toMatchObject([{ title: "二月" }]);
+  expect(await rollBack(february)).toMatchObject({ removed: 1 });
+});
+
+it.each(["violation", "suspect"])("lets a source's later %s overrule its own all-clear", async (verdict) => {
+  const importAsTemu = (record: object) =>
+    importPackage(makeRiskPackage([{ picture: logo, title: "平台", ...record }], { source: "temu" }));
+  await importPackage(makeRiskPackage([{ picture: logo }]));
+  await importAsTemu(NEGATIVE);
+  const ruling = await importAsTemu({ verdict });
+  expect(await riskEntries()).toMatchObject([{ verdict }]);
+
+  await rollBack(await importAsTemu(NEGATIVE));
+  expect(await riskEntries()).toMatchObject([{ verdict }]);
+
+  await rollBack(ruling);
+  expect(await riskEntries()).toMatchObject([{ verdict: "normal" }]);
+});
+
 it("copies the pictures of a zip even when the temporary folder lies inside the library's", async () => {
   settingsService.update({ riskLibraryRoot: shell.info.tempDir });
   await importPackage(zipFolder(makeRiskPackage([{ picture: logo }])));
