@@ -7,6 +7,7 @@ import type {
   InfringementExportImagesParams,
   InfringementExportResultsParams,
   InfringementGroupReviewRequest,
+  InfringementGroupUndoRequest,
   InfringementHistoryItem,
   InfringementParams,
   InfringementReviewEvent,
@@ -37,7 +38,7 @@ export interface InfringementChannels {
   "infringement:review-group": { args: [InfringementGroupReviewRequest]; result: InfringementReviewResult };
   /** Also rolls back the review's deposits, negative samples and statistics. */
   "infringement:undo-review": { args: [{ sha256: string }]; result: { undone: boolean } };
-  "infringement:undo-group-review": { args: [{ groupKey: string }]; result: { undone: number } };
+  "infringement:undo-group-review": { args: [InfringementGroupUndoRequest]; result: { undone: number } };
   "infringement:review-events": {
     args: [{ sha256: string; limit?: number }];
     result: InfringementReviewEvent[];

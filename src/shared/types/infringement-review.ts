@@ -1,8 +1,8 @@
 import type { DatabaseTime } from "./common";
 import type { InfringementFinding, InfringementReview } from "./infringement";
 
-/** "workflow" and "undo" are reserved. */
-export type InfringementReviewSource = "single" | "batch" | "group" | "workflow" | "undo";
+/** "recheck": a check has put a verdict in doubt. "workflow" and "undo" are reserved. */
+export type InfringementReviewSource = "single" | "batch" | "group" | "recheck" | "workflow" | "undo";
 
 export interface InfringementReviewRequest {
   sha256: string | string[];
@@ -23,6 +23,8 @@ export interface InfringementGroupReviewRequest {
   /** As in `InfringementReviewRequest`. */
   addToLibrary?: boolean;
 }
+
+export type InfringementGroupUndoRequest = Pick<InfringementGroupReviewRequest, "groupKey" | "sha256">;
 
 export interface InfringementReviewResult {
   /** Events written, or undone. */

@@ -44,7 +44,7 @@ function registerReviews(): void {
   ipcHandle("infringement:review", reviewImages);
   ipcHandle("infringement:review-group", reviewGroup);
   ipcHandle("infringement:undo-review", async ({ sha256 }) => ({ undone: await undoLatestEvent(sha256) }));
-  ipcHandle("infringement:undo-group-review", ({ groupKey }) => undoGroupReview(groupKey));
+  ipcHandle("infringement:undo-group-review", undoGroupReview);
   ipcHandle("infringement:review-events", ({ sha256, limit }) => riskStore.listReviewEvents(sha256, limit));
 }
 

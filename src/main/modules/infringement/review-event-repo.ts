@@ -111,12 +111,11 @@ export function markReviewEventUndone(id: number): void {
 }
 
 /** Those in force, newest first: the group's own and its images'. */
-export function getGroupEventIds(groupKey: string): number[] {
+export function getGroupEvents(groupKey: string): { id: number; sha256: string }[] {
   return dbService.connection
-    .prepare<[string], number>(
-      "SELECT id FROM risk_review_events WHERE group_key = ? AND undone_at IS NULL ORDER BY id DESC",
+    .prepare<[string], { id: number; sha256: string }>(
+      "SELECT id, sha256 FROM risk_review_events WHERE group_key = ? AND undone_at IS NULL ORDER BY id DESC",
     )
-    .pluck()
     .all(groupKey);
 }
 

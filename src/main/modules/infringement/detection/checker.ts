@@ -5,6 +5,7 @@ import type { VectorSpace } from "@main/services/embedding";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
+import { reopenIfOverruled } from "../review/service";
 import { phashHexOf } from "../risk-images";
 import { riskStore } from "../risk-store";
 import {
@@ -85,6 +86,7 @@ export class Checker {
       riskRevision: local.riskRevision,
       batchId: this.batchId,
     });
+    reopenIfOverruled(result, stored);
     const review = riskStore.getReview(sha256);
     return { path, filename, ...result, cloudCalled: cloud.wasCalled, fromCache: false, review };
   }

@@ -104,6 +104,34 @@ it("undoes a group without touching a later verdict, and never returns to the un
   expect(await reviews()).toEqual(["unreviewed", "unreviewed"]);
 });
 
+it("undoes a group only for the images that it is asked for", async () => {
+  const groupOf = ({ sha256 }: InfringementResultItem) => ({ groupKey: "cloud::cartoon", sha256: [sha256] });
+  await request("infringement:review-group", { ...groupOf(flagged), review: "risk" });
+  expect(await request("infringement:undo-group-review", groupOf(known))).toEqual({ undone: 0 });
+  await request("infringement:review-group", { ...groupOf(known), review: "safe" });
+
+  expect(await request("infringement:undo-group-review", groupOf(known))).toEqual({ undone: 2 });
+
+  expect(await reviews()).toEqual(["unreviewed", "risk"]);
+  expect(await riskEntries()).toMatchObject([{ sha256: known.sha256 }, { sha256: flagged.sha256 }]);
+});
+
+it("asks once more about a safe design whose very file has become a violation since", async () => {
+  const checkAgain = async () => (await check([known.path, flagged.path])).items.map(({ review }) => review);
+  await judge([known, flagged], "safe");
+  await addViolation(flagged.path);
+
+  expect(await checkAgain()).toEqual(["safe", "unreviewed"]);
+  expect(await judge([flagged], "unreviewed")).toMatchObject({ events: 0 });
+  expect(await request("infringement:review-events", flagged)).toMatchObject([
+    { newReview: "unreviewed" },
+    { newReview: "safe", undoneAt: null },
+  ]);
+
+  await judge([flagged], "safe");
+  expect(await checkAgain()).toEqual(["safe", "safe"]);
+});
+
 it("finds a verdict behind any number of undone ones", async () => {
   await judge([known], "risk");
   for (let round = 0; round < 25; round++) {

@@ -6,7 +6,10 @@ import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import { primaryFinding } from "@shared/infringement-groups";
 import type {
+  InfringementFinding,
   InfringementGroupReviewRequest,
+  InfringementGroupUndoRequest,
+  InfringementResultItem,
   InfringementReviewEvent,
   InfringementReviewRequest,
   InfringementReviewResult,
@@ -59,13 +62,64 @@ export function undoLatestEvent(sha256: string): Promise<boolean> {
   return inTurn(async () => (await undoEach([sha256])).events > 0);
 }
 
-/** Earlier reviews of the same group go too. */
-export function undoGroupReview(groupKey: string): Promise<{ undone: number }> {
+/** A group's key recurs in every check, so the reviews of other images under the same key stay. */
+export function undoGroupReview({
+  groupKey,
+  sha256,
+}: InfringementGroupUndoRequest): Promise<{ undone: number }> {
   return inTurn(async () => {
-    const ids = riskStore.getGroupEventIds(groupKey);
+    const ids = eventsReaching(new Set(sha256), riskStore.getGroupEvents(groupKey));
     await forEachInSlices(ids, (id) => undo(riskStore.getReviewEvent(id)));
     return { undone: ids.length };
   });
+}
+
+/**
+ * Asks for a review again where a design was called safe before the very same file was known as a violation.
+ * `before` is its result until now. The earlier verdict keeps its event and its effects.
+ */
+export function reopenIfOverruled(
+  checked: Pick<InfringementResultItem, "sha256" | "findings">,
+  before: Pick<InfringementResultItem, "findings"> | null,
+): void {
+  const { sha256 } = checked;
+  const finding = primaryFinding(checked);
+  if (!isIdenticalViolation(finding) || riskStore.getReview(sha256) !== "safe") return;
+  // Reviews of older versions left no event.
+  const event = riskStore.getLatestEventInForce(sha256);
+  const seen = event ? event.finding : before && primaryFinding(before);
+  if (isIdenticalViolation(seen)) return;
+
+  dbService.transaction(() => {
+    const change = { sha256, oldReview: "safe", newReview: "unreviewed", finding } as const;
+    riskStore.writeReviewEvent({ ...change, source: "recheck", groupKey: null });
+    riskStore.setReview(sha256, "unreviewed");
+  });
+}
+
+function isIdenticalViolation(finding: InfringementFinding | null): boolean {
+  return finding?.source === "sha256" && finding.riskLevel === "high";
+}
+
+/** `events` come newest first, so a group's own follows those of its images. It goes with the last of them. */
+function eventsReaching(
+  hashes: Set<string>,
+  events: Pick<InfringementReviewEvent, "id" | "sha256">[],
+): number[] {
+  const ids: number[] = [];
+  let [reached, spared] = [0, 0];
+  for (const { id, sha256 } of events) {
+    if (sha256.startsWith(GROUP_PREFIX)) {
+      if (reached > 0 && spared === 0) ids.push(id);
+      [reached, spared] = [0, 0];
+    } else if (hashes.has(sha256)) {
+      ids.push(id);
+      reached++;
+    } else {
+      spared++;
+    }
+  }
+  return ids;
 }
 
 async function judgeEach(hashes: string[], verdict: Verdict): Promise<InfringementReviewResult> {
@@ -105,7 +159,9 @@ async function judge(sha256: string, verdict: Verdict): Promise<Partial<ReviewEf
 async function undoEach(hashes: string[]): Promise<InfringementReviewResult> {
   const result = emptyResult();
   await forEachInSlices(hashes, (sha256) => {
-    if (undo(riskStore.getLatestEventInForce(sha256))) result.events++;
+    const event = riskStore.getLatestEventInForce(sha256);
+    // Undoing that one would bring back the verdict that it put in doubt.
+    if (event?.source !== "recheck" && undo(event)) result.events++;
   });
   return result;
 }

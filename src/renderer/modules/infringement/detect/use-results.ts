@@ -2,7 +2,7 @@
 
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { InfringementReview, InfringementReviewResult, InfringementSummary } from "@shared/types";
 import { useCallback, useState } from "react";
 import type { Verdict } from "../results/actions";
@@ -66,11 +66,12 @@ export function useResults(onEntriesAdded: () => void) {
         const result = await invoke("infringement:review-group", { groupKey, sha256: shas, review });
         record(shas, review, `整组已确认 ${shas.length} 张`, result);
       }),
-    onUndoGroup: (groupKey: string) =>
+    onUndoGroup: (groupKey: string, shas: string[]) =>
       attempt(async () => {
-        const { undone } = await invoke("infringement:undo-group-review", { groupKey });
+        const { undone } = await invoke("infringement:undo-group-review", { groupKey, sha256: shas });
         await refreshSummary();
-        toastSuccess(`已撤销整组复核（${undone} 条事件）`);
+        if (undone === 0) toastInfo("这些图片没有整组复核可撤销；逐张的确认请在「列表」里撤销");
+        else toastSuccess(`已撤销整组复核（${undone} 条事件）`);
       }),
   };
 

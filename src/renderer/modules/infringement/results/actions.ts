@@ -7,7 +7,7 @@ export interface ResultActions {
   /** "unreviewed" undoes the latest review of each image. */
   onReview(sha256: string | string[], review: InfringementReview): void;
   onReviewGroup(groupKey: string, shas: string[], review: Verdict): void;
-  onUndoGroup(groupKey: string): void;
+  onUndoGroup(groupKey: string, shas: string[]): void;
   onExport(format: "csv" | "json", items: InfringementResultItem[]): void;
   onExportImages(items: InfringementResultItem[], organizeByGroup: boolean): void;
 }

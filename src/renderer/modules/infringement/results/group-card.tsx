@@ -43,7 +43,7 @@ export function GroupCard({ group, reviewedCount, isExpanded, onReview, onUndo, 
         <Button size="sm" onClick={() => onReview("safe")}>
           {`整组确认安全（${shas.length}）`}
         </Button>
-        <Button size="sm" variant="ghost" onClick={onUndo}>
+        <Button size="sm" variant="ghost" disabled={reviewedCount === 0} onClick={onUndo}>
           撤销整组复核
         </Button>
         <Button size="sm" variant="ghost" aria-expanded={isExpanded} onClick={onToggle}>

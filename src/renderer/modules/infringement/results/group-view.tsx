@@ -37,7 +37,7 @@ export function GroupView({ items, expandedKeys, actions, onToggle, onCloseScree
       reviewedCount={countReviewed(withHashes(items, group.shas))}
       isExpanded={expandedKeys.has(group.key)}
       onReview={(review) => setPending({ group, review })}
-      onUndo={() => actions.onUndoGroup(group.key)}
+      onUndo={() => actions.onUndoGroup(group.key, group.shas)}
       onToggle={() => onToggle(group.key)}
     />
   );
