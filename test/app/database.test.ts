@@ -34,7 +34,7 @@ it("records 23 migrations at the first start and none at the second", async () =
   const userData = await startAndQuit();
   const ledger = readLedger(userData);
 
-  expect([ledger.length, ledger[0], ledger.at(-1)]).toEqual([23, "0001_init", "0023_category_bleed"]);
+  expect([ledger.length, ledger[0], ledger.at(-1)]).toEqual([24, "0001_init", "0024_risk_ground_phash"]);
   expect(readLedger(await startAndQuit(userData))).toEqual(ledger);
 });
 

@@ -9,6 +9,7 @@ import { previewCost } from "./detection/cost-preview";
 import { lastSummary, summaryOfBatch } from "./detection/summaries";
 import { InfringementTask } from "./detection/task";
 import { createImageEntry, createTextEntry } from "./manual-entries";
+import { withLocatedEvidence, withLocatedPictures } from "./moved-pictures";
 import { exportRiskPackage } from "./packages/export";
 import { RiskPackageImportTask } from "./packages/import-task";
 import { previewRiskPackage } from "./packages/preview";
@@ -31,10 +32,10 @@ function registerDetection(): void {
   ipcHandle("infringement:cloud-status", cloudStatus);
   ipcHandle("infringement:cost-preview", previewCost);
   ipcHandle("infringement:run", (params) => submit(new InfringementTask(params)));
-  ipcHandle("infringement:last-summary", lastSummary);
+  ipcHandle("infringement:last-summary", () => withLocatedEvidence(lastSummary()));
   ipcHandle("infringement:history", ({ limit }) => riskStore.listHistory(limit ?? HISTORY_LENGTH));
   ipcHandle("infringement:batches", ({ limit }) => riskStore.listDetectionBatches(limit));
-  ipcHandle("infringement:batch", ({ batchId }) => summaryOfBatch(batchId));
+  ipcHandle("infringement:batch", ({ batchId }) => withLocatedEvidence(summaryOfBatch(batchId)));
   ipcHandle("infringement:badges", ({ shas }) => riskStore.badges(shas));
   ipcHandle("infringement:export-results", exportResults);
   ipcHandle("infringement:export-images", exportImages);
@@ -49,7 +50,7 @@ function registerReviews(): void {
 }
 
 function registerLibrary(): void {
-  ipcHandle("risk:list", riskStore.list);
+  ipcHandle("risk:list", (query) => withLocatedPictures(riskStore.list(query)));
   ipcHandle("risk:create", createImageEntry);
   ipcHandle("risk:text-create", createTextEntry);
   ipcHandle("risk:delete", ({ ids }) => riskStore.delete(ids));

@@ -1,10 +1,13 @@
+import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb } from "@kit/db";
 import { makeImage } from "@kit/images";
-import { addViolation, riskEntries, useRiskLibrary } from "@kit/risk";
+import { useTinyModel } from "@kit/models";
+import { addViolation, check, riskEntries, useRiskLibrary } from "@kit/risk";
 import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
+import { settingsService } from "@main/services/settings";
 import type { RiskCategory, RiskListQuery } from "@shared/types";
 import { beforeEach, expect, it } from "vitest";
 import { isStrictlyInside } from "./risk-images";
@@ -37,6 +40,29 @@ it("copies a picture into the library's folder, unless it lies there, and enters
     imagePath: inside,
     mergedRecords: [{ source: "manual", title: null }],
   });
+});
+
+it("finds its pictures after the folder has moved, but takes no namesake for one", async () => {
+  const designs = [
+    await makeImage(join(tempDir(), "外.png")),
+    await makeImage(join(root, "自存", "内.png"), { seed: 2 }),
+  ];
+  for (const path of designs) await addViolation(path);
+  await addViolation(await makeImage(join(root, "换.png"), { seed: 3 }));
+  const moved = join(tempDir(), "风险图库");
+  renameSync(root, moved);
+  settingsService.update({ riskLibraryRoot: moved });
+  await makeImage(join(moved, "换.png"), { seed: 4 });
+  await useTinyModel();
+
+  expect(await check([designs[0]!])).toMatchObject({ entriesWithoutVector: 1 });
+  expect(await request("risk:package-export", { outputDir: tempDir() })).toMatchObject({
+    images: 2,
+    omitted: ["换"],
+  });
+  const paths = (await riskEntries()).map(({ imagePath }) => imagePath!);
+  expect(paths.map((path) => existsSync(path))).toEqual([true, true, false]);
+  expect((await request("infringement:last-summary"))?.items[0]?.findings[0]?.entryImage).toBe(paths[0]);
 });
 
 it("refuses bad entries", async () => {

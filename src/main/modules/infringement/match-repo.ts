@@ -16,6 +16,9 @@ type StoredAsIs = Pick<
 export interface RiskMatchEntry extends StoredAsIs {
   demoted: boolean;
   phash: bigint | null;
+  /** Of the picture on its ground; null until a check has computed it. */
+  groundPHash: bigint | null;
+  hasEmbedding: boolean;
   keywords: string[];
 }
 
@@ -24,7 +27,11 @@ export interface RiskVectorHit {
   similarity: number;
 }
 
-type MatchRow = StoredAsIs & { demoted: number; phash: string | null; keywords: string };
+export type EntryPicture = Pick<RiskEntry, "id" | "imagePath" | "sha256" | "phash">;
+
+type MatchRow = StoredAsIs &
+  Record<"demoted" | "hasEmbedding", number> &
+  Record<"phash" | "groundPHash", string | null> & { keywords: string };
 
 const TAKES_PART = "enabled = 1 AND verdict <> 'normal' AND kind <> 'negative'";
 
@@ -43,13 +50,15 @@ export function loadMatchIndex(): RiskMatchEntry[] {
   return dbService.connection
     .prepare<[], MatchRow>(`
       SELECT id, title, kind, category, verdict, demoted, sha256, phash, keywords_json AS keywords,
-        description, image_path AS imagePath
+        description, image_path AS imagePath, ground_phash AS groundPHash, embedding_status = 'ok' AS hasEmbedding
       FROM risk_entries WHERE ${TAKES_PART} ORDER BY id`)
     .all()
     .map((row) => ({
       ...row,
       demoted: row.demoted === 1,
+      hasEmbedding: row.hasEmbedding === 1,
       phash: phashFromHex(row.phash),
+      groundPHash: phashFromHex(row.groundPHash),
       keywords: storedTexts(row.keywords),
     }));
 }
@@ -62,12 +71,26 @@ export function hasEmbeddings(): boolean {
 }
 
 /** The pictures that take part in matching and can be found only by their hashes. */
-export function listEntriesWithoutVector(): { id: number; imagePath: string }[] {
+export function listEntriesWithoutVector(): EntryPicture[] {
   return dbService.connection
-    .prepare<[], { id: number; imagePath: string }>(`
-      SELECT id, image_path AS imagePath FROM risk_entries
+    .prepare<[], EntryPicture>(`
+      SELECT id, image_path AS imagePath, sha256, phash FROM risk_entries
       WHERE ${TAKES_PART} AND image_path IS NOT NULL AND embedding_status <> 'ok' ORDER BY id`)
     .all();
+}
+
+export function listEntriesWithoutGroundPHash(): EntryPicture[] {
+  return dbService.connection
+    .prepare<[], EntryPicture>(`
+      SELECT id, image_path AS imagePath, sha256, phash FROM risk_entries
+      WHERE ${TAKES_PART} AND image_path IS NOT NULL AND ground_phash IS NULL ORDER BY id`)
+    .all();
+}
+
+export function putGroundPHash(id: number, phash: string): void {
+  changeLibrary(() =>
+    dbService.connection.prepare("UPDATE risk_entries SET ground_phash = ? WHERE id = ?").run(phash, id),
+  );
 }
 
 /** Whether the stored vectors were made by this model. */

@@ -1,5 +1,6 @@
 export { hashService } from "./content-hash";
 export {
+  computeGroundPHash,
   computePHash,
   countBits,
   hammingDistance,

@@ -1,6 +1,8 @@
 // A 64-bit DCT hash of a picture's edges. Stored hashes are compared with new ones, so every step is
 // fixed bit for bit, down to the order of the additions and the missing normalisation of the DCT.
+import { chooseGround } from "@main/lib/ground";
 import { sharp } from "@main/lib/sharp";
+import type { Sharp } from "sharp";
 
 const SIDE = 32;
 const FREQUENCIES = 8;
@@ -15,12 +17,16 @@ const BASIS = tabulate(FREQUENCIES, (k) =>
  * file: a thumbnail or any other shrunken copy resamples differently and gives other bits.
  */
 export async function computePHash(path: string): Promise<bigint> {
-  const grey = await sharp(path)
-    .greyscale()
-    .resize(SIDE, SIDE, { fit: "fill", kernel: "lanczos3" })
-    .raw()
-    .toBuffer();
-  return bitsAboveMedian(lowFrequencies(sobelEdges(grey)));
+  return hashOf(sharp(path));
+}
+
+/**
+ * `computePHash` sees black under a transparent picture, and so no black ink. This is the hash of the picture
+ * as a JPG would show it; null for one without alpha, where it would be the same.
+ */
+export async function computeGroundPHash(path: string): Promise<bigint | null> {
+  if (!(await sharp(path).metadata()).hasAlpha) return null;
+  return hashOf(sharp(path).flatten({ background: await chooseGround(path) }));
 }
 
 export function phashToHex(hash: bigint): string {
@@ -45,6 +51,15 @@ export function countBits(word: number): number {
 
 export function phashSimilarity(a: bigint, b: bigint): number {
   return 1 - hammingDistance(a, b) / HASH_BITS;
+}
+
+async function hashOf(picture: Sharp): Promise<bigint> {
+  const grey = await picture
+    .greyscale()
+    .resize(SIDE, SIDE, { fit: "fill", kernel: "lanczos3" })
+    .raw()
+    .toBuffer();
+  return bitsAboveMedian(lowFrequencies(sobelEdges(grey)));
 }
 
 /** The edge strength of each pixel, row by row; 0 along the border. */

@@ -1,7 +1,9 @@
 import { subtle } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { extname } from "node:path";
+import { chooseGround } from "@main/lib/ground";
 import { readRegularFile } from "@main/lib/picture-file";
+import { sharp } from "@main/lib/sharp";
 import type { LocalFile } from "@main/services/green";
 import { hashService } from "@main/services/hash";
 
@@ -31,7 +33,9 @@ export class DesignFile {
     const bytes = await readRegularFile(this.path);
     const digest = Buffer.from(await subtle.digest("SHA-256", bytes)).toString("hex");
     if (digest !== this.sha256) throw new Error(CHANGED_MESSAGE);
-    return { bytes, extension: extname(this.path) };
+    // What cannot be decoded here goes as it is: the service may know the format.
+    const grounded = await onItsGround(bytes).catch(() => null);
+    return grounded ? { bytes: grounded, extension: ".png" } : { bytes, extension: extname(this.path) };
   }
 }
 
@@ -39,4 +43,11 @@ export class DesignFile {
 export async function versionOf(path: string): Promise<string> {
   const { size, mtimeMs } = await stat(path);
   return `${size}:${mtimeMs}`;
+}
+
+/** Null for an opaque picture. A service that drops the alpha would see black ink on black, and call it clean. */
+async function onItsGround(bytes: Buffer): Promise<Buffer<ArrayBuffer> | null> {
+  if (!(await sharp(bytes).metadata()).hasAlpha || (await sharp(bytes).stats()).isOpaque) return null;
+  const background = await chooseGround(bytes);
+  return (await sharp(bytes).autoOrient().flatten({ background }).png().toBuffer()) as Buffer<ArrayBuffer>;
 }

@@ -1,6 +1,6 @@
-import { pathExists } from "@main/lib/files";
 import { embeddingService, type VectorSpace } from "@main/services/embedding";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
+import { locatePicture } from "../moved-pictures";
 import { embedEntry } from "../risk-images";
 import { riskStore } from "../risk-store";
 
@@ -17,9 +17,11 @@ export async function updateLibraryVectors(ctx: TaskContext): Promise<VectorSpac
 
   const pending = riskStore.listEntriesWithoutVector();
   let isModelBroken = false;
-  await runWorkerPool(WORKERS, pending, async ({ id, imagePath }, index) => {
+  await runWorkerPool(WORKERS, pending, async (entry, index) => {
     ctx.throwIfCancelled();
-    if (isModelBroken || !(await pathExists(imagePath))) return;
+    const { id } = entry;
+    const imagePath = !isModelBroken && (await locatePicture(entry));
+    if (!imagePath) return;
     ctx.progress(index, pending.length, `更新风险库向量 ${index + 1}/${pending.length}`);
     if (await embedEntry(id, imagePath, `[infringement] 条目 ${id} 向量待补`)) return;
     // A cloud model that does not answer would otherwise be waited for once per entry.

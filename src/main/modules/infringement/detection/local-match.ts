@@ -1,7 +1,13 @@
 // Compares one design with the risk library: by content, by composition, by look, and by file name.
 
 import { isSameSpace, type VectorSpace } from "@main/services/embedding";
-import { computePHash, hammingDistance, phashSimilarity, phashToHex } from "@main/services/hash";
+import {
+  computeGroundPHash,
+  computePHash,
+  hammingDistance,
+  phashSimilarity,
+  phashToHex,
+} from "@main/services/hash";
 import type { InfringementMatchThresholds } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
@@ -21,6 +27,8 @@ export interface LocalMatch {
   isComplete: boolean;
 }
 
+type Hashes = Pick<RiskMatchEntry, "phash" | "groundPHash">;
+
 /** So that one design's card is not flooded. */
 const MAX_FINDINGS_PER_KIND = 5;
 
@@ -34,6 +42,7 @@ const BLANK_PHASH = 0n;
 export class LocalMatcher {
   private readonly index = riskStore.loadMatchIndex();
   private readonly entryById = new Map(this.index.map((entry) => [entry.id, entry]));
+  private readonly pictures = this.index.map((entry) => ({ entry, hashes: tellingHashes(entry) }));
   /** With no vector in the library, embedding a design would cost time, or money, for nothing. */
   private readonly hasVectors = riskStore.hasEmbeddings();
 
@@ -44,18 +53,19 @@ export class LocalMatcher {
   ) {}
 
   async matchLocal(path: string, sha256: string): Promise<LocalMatch> {
-    const [hashing, search] = await Promise.allSettled([computePHash(path), this.findNeighbours(path)]);
-    const phash = hashing.status === "fulfilled" ? hashing.value : null;
+    const [hashing, search] = await Promise.allSettled([hashesOf(path), this.findNeighbours(path)]);
+    const hashes = hashing.status === "fulfilled" ? hashing.value : { phash: null, groundPHash: null };
+    const { phash } = hashes;
     const neighbours = search.status === "fulfilled" ? search.value : [];
 
     let failure: InfringementSignal | null = null;
     if (phash === null) failure = localFailureNote("图片无法解码，文件可能已损坏");
     else if (search.status === "rejected")
       failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
-    else if (this.isBlindTo(phash)) failure = bytesOnlyNote();
+    else if (this.isBlindTo(hashes)) failure = bytesOnlyNote();
 
     return {
-      findings: [...this.matchContent(sha256), ...this.matchPHash(phash), ...this.matchVector(neighbours)],
+      findings: [...this.matchContent(sha256), ...this.matchPHash(hashes), ...this.matchVector(neighbours)],
       phash: phash === null ? null : phashToHex(phash),
       failure,
       isComplete: !failure && (this.space !== null || !this.hasVectors),
@@ -75,10 +85,14 @@ export class LocalMatcher {
     return signals;
   }
 
-  /** The library holds black designs on transparency too, and nothing can tell whether this is one of them. */
-  private isBlindTo(phash: bigint): boolean {
-    if (phash !== BLANK_PHASH || (this.space && this.hasVectors)) return false;
-    return this.index.some((entry) => entry.phash === BLANK_PHASH);
+  /** Whether there is a picture in the library of which neither hashes nor vectors can tell if it is this one. */
+  private isBlindTo(design: Hashes): boolean {
+    if (design.phash !== BLANK_PHASH) return false;
+    const isBlank = tellingHashes(design).length === 0;
+    return this.pictures.some(
+      ({ entry, hashes }) =>
+        entry.imagePath && !(this.space && entry.hasEmbedding) && (isBlank || hashes.length === 0),
+    );
   }
 
   private async findNeighbours(path: string): Promise<RiskVectorHit[]> {
@@ -99,15 +113,20 @@ export class LocalMatcher {
     return [{ ...hitOn(entry, true), source: "sha256", label, confidence: 100, similarity: 1 }];
   }
 
-  private matchPHash(phash: bigint | null): InfringementFinding[] {
-    if (phash === null || phash === BLANK_PHASH) return [];
+  /** Either side may be the transparent one, so the nearest pair of their hashes counts. */
+  private matchPHash(design: Hashes): InfringementFinding[] {
     const { phashThreshold, phashHigh } = this.thresholds;
+    const own = tellingHashes(design);
     const near: { entry: RiskMatchEntry; distance: number; similarity: number }[] = [];
-    for (const entry of this.index) {
-      if (entry.phash === null || entry.phash === BLANK_PHASH) continue;
-      const distance = hammingDistance(phash, entry.phash);
-      if (distance <= phashThreshold)
-        near.push({ entry, distance, similarity: phashSimilarity(phash, entry.phash) });
+    for (const { entry, hashes } of this.pictures) {
+      let nearest = { distance: phashThreshold + 1, similarity: 0 };
+      for (const a of own) {
+        for (const b of hashes) {
+          const distance = hammingDistance(a, b);
+          if (distance < nearest.distance) nearest = { distance, similarity: phashSimilarity(a, b) };
+        }
+      }
+      if (nearest.distance <= phashThreshold) near.push({ entry, ...nearest });
     }
     return near
       .sort((a, b) => a.distance - b.distance)
@@ -132,6 +151,17 @@ export class LocalMatcher {
         return { ...hitOn(entry, similarity >= vectorHigh), source: "vector", label, similarity };
       });
   }
+}
+
+async function hashesOf(path: string): Promise<Hashes> {
+  const [phash, groundPHash] = await Promise.all([computePHash(path), computeGroundPHash(path)]);
+  return { phash, groundPHash };
+}
+
+function tellingHashes({ phash, groundPHash }: Hashes): bigint[] {
+  return [...new Set([phash, groundPHash])]
+    .filter((hash) => hash !== null)
+    .filter((hash) => hash !== BLANK_PHASH);
 }
 
 function hitOn(entry: RiskMatchEntry, isClose: boolean) {

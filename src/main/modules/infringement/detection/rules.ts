@@ -63,7 +63,7 @@ export function localFailureNote(detail: string): InfringementSignal {
 }
 
 export function bytesOnlyNote(): InfringementSignal {
-  return failureNote(BYTES_ONLY_LABEL, "透明底黑色图案只能靠向量模型比对，本次只排除了完全相同的文件");
+  return failureNote(BYTES_ONLY_LABEL, "构图和向量都无法比对，本次只排除了完全相同的文件");
 }
 
 /** Every other signal belongs to the cloud's half of a result. */

@@ -2,6 +2,14 @@ import { copyFileSync, rmSync, writeFileSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { openTestDb } from "@kit/db";
+import {
+  BLACK_AND_WHITE,
+  BLACK_INK,
+  BLACK_LETTERING,
+  DESIGNS,
+  makeDesign,
+  WHITE_LETTERING,
+} from "@kit/designs";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { ADVERTISING, AIGC, type ModerationCloud } from "@kit/moderation-cloud";
@@ -133,25 +141,51 @@ describe("against the risk library", () => {
     expect(await found(undefined)).toEqual(["2 high", "4 medium", "8 medium"]);
   });
 
-  it("does not condemn all black designs on transparency for one of them, nor clear them unseen", async () => {
-    const [logo, cat] = await Promise.all(
-      [1, 2].map(async (seed) => {
-        const mosaic = await makeImage(join(folder, `mosaic-${seed}.png`), { seed, alpha: true });
-        await sharp(mosaic)
-          .linear(0, 0)
-          .toFile(join(folder, `black-${seed}.png`));
-        return join(folder, `black-${seed}.png`);
-      }),
-    );
-    await addViolation(logo!);
+  it("does not condemn all black designs on transparency for one of them", async () => {
+    const logo = await makeDesign(join(folder, "logo.png"), BLACK_LETTERING);
+    const cat = await makeDesign(join(folder, "cat.png"), BLACK_LETTERING, { slogan: "CAT LADY" });
+    await addViolation(logo);
 
-    expect((await check([logo!, cat!])).items).toMatchObject([
-      { phash: "0", conclusion: "high", findings: [{ source: "sha256" }] },
-      { phash: "0", conclusion: "none", signals: [{ label: "仅比对了文件哈希" }] },
+    expect((await check([logo, cat])).items).toMatchObject([
+      { phash: "0", conclusion: "high" },
+      { phash: "0", conclusion: "none", signals: [] },
     ]);
+  });
 
+  it.each(DESIGNS)("knows $name as a JPG, whichever of the two the library holds", async (drawn) => {
+    const transparent = await makeDesign(join(folder, "transparent.png"), drawn);
+    const flat = join(folder, "flat.jpg");
+    const shirt = drawn.ink === BLACK_INK ? "white" : drawn.motif ? "#ccc" : "black";
+    await sharp(transparent).flatten({ background: shirt }).toFile(flat);
+
+    for (const [known, checked] of [
+      [flat, transparent],
+      [transparent, flat],
+    ]) {
+      const { id } = await addViolation(known!);
+      expect((await check([checked!, other])).items).toMatchObject([
+        { findings: [{ source: "phash", entryId: id }] },
+        { findings: [] },
+      ]);
+      await request("risk:delete", { ids: [id] });
+    }
+  });
+
+  it("says so where only the bytes could be compared", async () => {
+    const blank = join(folder, "blank.png");
+    await sharp(design).linear(0, 0).toFile(blank);
+    const lettering = await makeDesign(join(folder, "cat.png"), BLACK_LETTERING, { slogan: "CAT LADY" });
+    const notes = async () => (await check([blank, lettering])).items.map(labelsOf);
+    await addViolation(other);
+    expect(await notes()).toEqual([["仅比对了文件哈希"], []]);
+
+    const lost = await addViolation(await makeDesign(join(folder, "lost.png"), BLACK_LETTERING));
+    rmSync(lost.imagePath!);
     await useTinyModel();
-    expect((await check([cat!])).items).toMatchObject([{ signals: [] }]);
+    expect(await notes()).toEqual([["仅比对了文件哈希"], ["仅比对了文件哈希"]]);
+
+    await request("risk:delete", { ids: [lost.id] });
+    expect(await notes()).toEqual([[], []]);
   });
 
   it("judges each copy by its own name, and never raises the level for a keyword", async () => {
@@ -346,6 +380,19 @@ describe("with the cloud", () => {
       expect(paidServices()).toEqual(paid);
     },
   );
+
+  it.each([BLACK_LETTERING, WHITE_LETTERING, BLACK_AND_WHITE])("uploads $name on a ground", async (drawn) => {
+    const path = await makeDesign(join(folder, "transparent.png"), drawn);
+
+    await check([path], { cloud: true });
+
+    const { data, info } = await sharp(cloud.uploads[0]).raw().toBuffer({ resolveWithObject: true });
+    const source = await sharp(path).raw().toBuffer();
+    const hiddenInk = source.filter(
+      (alpha, at) => at % 4 === 3 && alpha === 255 && data[3 * (at >> 2)] === data[0],
+    );
+    expect([info.channels, hiddenInk.length]).toEqual([3, 0]);
+  });
 
   it("neither uploads nor compares a file that was saved again after its digest", async () => {
     const file = await DesignFile.open(design);

@@ -13,6 +13,7 @@ import type {
 import { riskStore } from "../risk-store";
 import { Checker } from "./checker";
 import type { Moderation } from "./cloud-evidence";
+import { updateLibraryHashes } from "./library-hashes";
 import { updateLibraryVectors } from "./library-vectors";
 import { coverageOf, includesCloud } from "./rules";
 
@@ -33,6 +34,7 @@ export class InfringementTask implements Task<InfringementSummary> {
     const cloud = usesCloud ? openCloud(this.params.cloudServices) : null;
 
     const scannedAt = new Date().toISOString();
+    if (local) await updateLibraryHashes(ctx);
     const vectorSpace = local ? await updateLibraryVectors(ctx) : null;
     const checker = new Checker(this.params, cloud, vectorSpace);
     const entriesWithoutVector = local ? countEntriesWithoutVector(vectorSpace !== null) : 0;

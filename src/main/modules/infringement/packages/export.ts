@@ -1,12 +1,13 @@
 import { copyFile, mkdir, writeFile } from "node:fs/promises";
 import { extname, join } from "node:path";
-import { pathExists, writeFileAtomically } from "@main/lib/files";
+import { writeFileAtomically } from "@main/lib/files";
 import { fileTimeStamp } from "@main/lib/local-time";
 import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
 import { dedupeFilename, FilenameSet } from "@main/modules/import/staging";
 import { fsGuardService } from "@main/services/fs-guard";
 import { sanitizeFilename } from "@shared/filename";
 import type { RiskEntry, RiskPackageExportResult, RiskPackageManifest } from "@shared/types";
+import { locatePicture } from "../moved-pictures";
 import { riskStore } from "../risk-store";
 import { emptyManifest } from "./manifest";
 import { MANIFEST_FILE } from "./paths";
@@ -67,12 +68,13 @@ function generateReference({ id, sha256 }: RiskEntry, taken: Set<string | undefi
 }
 
 async function copyImage(
-  { imagePath }: RiskEntry,
+  entry: RiskEntry,
   reference: string,
   imageDir: string,
   usedNames: FilenameSet,
 ): Promise<string | null> {
-  if (!imagePath || !(await pathExists(imagePath))) return null;
+  const imagePath = await locatePicture(entry);
+  if (!imagePath) return null;
   // An import takes a name that begins with two dots for a way out of the folder.
   const stem = reference.replace(/^\.+|[^\w.-]+/g, "_").slice(0, MAX_STEM_LENGTH);
   const name = dedupeFilename(sanitizeFilename(`${stem}${extname(imagePath) || ".jpg"}`), usedNames);

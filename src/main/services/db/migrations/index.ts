@@ -21,6 +21,7 @@ import { infringementV1 } from "./0020-infringement-v1";
 import { reviewEventAffected } from "./0021-review-event-affected";
 import { placementStatus } from "./0022-placement-status";
 import { categoryBleed } from "./0023-category-bleed";
+import { riskGroundPhash } from "./0024-risk-ground-phash";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -53,4 +54,5 @@ export const migrations: readonly Migration[] = [
   reviewEventAffected,
   placementStatus,
   categoryBleed,
+  riskGroundPhash,
 ];
