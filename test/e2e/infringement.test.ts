@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { makeImage } from "@kit/images";
 import { layoutFaults } from "@kit/layout";
-import { startModerationCloud } from "@kit/moderation-cloud";
+import { ADVERTISING, startModerationCloud } from "@kit/moderation-cloud";
 import { openPage } from "@kit/page";
 import { makeRiskPackage, zipFolder } from "@kit/risk-package";
 import { tempDir } from "@kit/temp";
@@ -97,6 +97,31 @@ it("imports a package, checks, reviews and exports a batch, pays once, and moves
   expect(await entries()).toEqual(library);
 });
 
+it("says first that the cloud has failed, and counts what was billed", async () => {
+  const designs = tempDir();
+  await makeImage(join(designs, "原创.png"));
+  const cloud = await startModerationCloud();
+  await openProfile();
+  await cloud.connect(app);
+  cloud.failing.add(ADVERTISING);
+  await app.request("risk:text-create", { title: "词", category: "text", keywords: ["nike"] });
+
+  await page.getByRole("radio", { name: "开始检测" }).click();
+  await answer("选择整个文件夹", designs);
+  await page.getByText("云端内容安全检测（阿里云").click();
+  await page.getByText("最多 2 次云端调用计费").waitFor();
+  await press("开始检测");
+
+  await page.getByRole("dialog").getByText("1 张图片未完成云端检测").waitFor();
+  await page.getByText("1 张未完成云端检测，不代表图片安全").waitFor();
+  expect(await page.getByText(/已完成/).count()).toBe(0);
+  await press("关闭 ✕");
+  await page.getByText("实际云端调用 1 张（计费）").waitFor();
+
+  await app.request("settings:set", { embeddingProvider: "aliyun" });
+  await page.getByText("本地风险库比对（图片会上传到云端识别服务").waitFor();
+});
+
 it("reports a faulty package, takes it once it is repaired, and rolls it back", async () => {
   const folder = makeRiskPackage([
     { title: "品牌词", keywords: ["Nike"] },
@@ -107,6 +132,7 @@ it("reports a faulty package, takes it once it is repaired, and rolls it back", 
   await press("导入风险数据包");
   await answer("选择数据包文件夹", folder);
   expect(await button("修复后重试").isDisabled()).toBe(true);
+  expect(await page.getByTitle("maybe", { exact: true }).textContent()).toBe("无效");
 
   await answer("导出校验报告", reports);
   await page.getByText("校验报告已导出").waitFor();

@@ -18,3 +18,10 @@ export const useSettingsStore = create<SettingsState>((set) => ({
   update: async (patch) => set({ settings: await invoke("settings:set", patch) }),
   applyRemote: (settings) => set({ settings, loaded: true }),
 }));
+
+/** Whether recognition uploads every picture to a paid service. */
+export function useRecognisesInCloud(): boolean {
+  return useSettingsStore(
+    ({ settings }) => (settings?.embeddingProvider || "local-clip-onnx") !== "local-clip-onnx",
+  );
+}

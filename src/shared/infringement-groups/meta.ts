@@ -42,6 +42,11 @@ export const EXPORT_GROUP_META: Record<
   unchecked: { label: "未检测", dir: "未检测", chip: "neutral" },
 };
 
+/** The comparison by look goes through whichever recognition the settings name. */
+export function localCheckLabel(recognisesInCloud: boolean): string {
+  return `本地风险库比对（${recognisesInCloud ? "图片会上传到云端识别服务 · 按量计费" : "免费 · 离线"}）`;
+}
+
 export const CATEGORY_LABELS: Record<RiskCategory, string> = {
   trademark: "商标",
   watermark: "水印",

@@ -1,5 +1,7 @@
 import { type PickerValue, StoreCategoryGroupPicker } from "@renderer/components/structure";
 import { Checkbox, Radio, Select, TextField } from "@renderer/components/ui";
+import { useRecognisesInCloud } from "@renderer/stores/settings-store";
+import { localCheckLabel } from "@shared/infringement-groups";
 import type {
   ConvertNodeConfig,
   DedupeNodeConfig,
@@ -43,10 +45,11 @@ function DedupePanel({ config, onChange }: PanelProps) {
 
 function InfringementPanel({ config, onChange }: PanelProps) {
   const { local = true, cloud = false, policy, onHighRisk }: Partial<InfringementNodeConfig> = config;
+  const recognisesInCloud = useRecognisesInCloud();
   return (
     <>
       <Checkbox checked={local} onChange={() => onChange({ local: !local })}>
-        本地风险库比对（免费 · 离线）
+        {localCheckLabel(recognisesInCloud)}
       </Checkbox>
       <Checkbox checked={cloud} onChange={() => onChange({ cloud: !cloud })}>
         云端内容安全检测（阿里云 · 按次计费）

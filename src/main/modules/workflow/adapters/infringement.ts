@@ -1,7 +1,7 @@
 import { basename, join } from "node:path";
 import { copyChecked, copyUnique, InfringementTask, summaryOfBatch } from "@main/modules/infringement";
 import { taskManager } from "@main/services/task";
-import { classifyExportGroup, EXPORT_GROUP_META } from "@shared/infringement-groups";
+import { classifyExportGroup, cloudFailuresOf, EXPORT_GROUP_META } from "@shared/infringement-groups";
 import type {
   InfringementExportGroup,
   InfringementNodeConfig,
@@ -27,7 +27,10 @@ export const infringementAdapter: NodeAdapter = {
 
     const summary = summaryOfBatch(batchId);
     if (!summary) throw new Error("侵权检测未产生结果");
-    if (summary.coverage === "none") throw new Error("未检测：风险库为空且未开启云端检测，已阻断工作流");
+    if (summary.coverage === "none") {
+      const reason = cloudFailuresOf(summary)[0]?.detail ?? "风险库为空且未开启云端检测";
+      throw new Error(`未检测：${reason}，已阻断工作流`);
+    }
 
     const policy = policyOf(context.config);
     if (summary.items.some((item) => needsReview(item, policy))) return { resultId: batchId };

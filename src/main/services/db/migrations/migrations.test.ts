@@ -201,7 +201,11 @@ describe("the runner", () => {
        INSERT INTO schema_version (version) VALUES ('0099_future')`,
     );
 
-    expect(ledger(upgraded(db)).slice(21, 24)).toEqual(["0023_category_bleed", "0099_future", "0015_task_runs"]);
+    expect(ledger(upgraded(db)).slice(21, 24)).toEqual([
+      "0023_category_bleed",
+      "0099_future",
+      "0015_task_runs",
+    ]);
     expect(select(db, "SELECT * FROM task_runs")).toEqual([]);
   });
 

@@ -1,6 +1,7 @@
 import { Badge, Button, Checkbox, Notice } from "@renderer/components/ui";
 import { openSettings } from "@renderer/stores/ui-store";
 import { ALIYUN_GREEN, INFRINGEMENT_PRESETS } from "@shared/constants";
+import { localCheckLabel } from "@shared/infringement-groups";
 import type { InfringementCloudStatus, RiskPreset } from "@shared/types";
 import { entriesOf } from "../format";
 import { type CheckOptions, costText } from "./rules";
@@ -36,7 +37,7 @@ export function OptionsBlock({ options, status, cost, imageCount, disabled, onCh
     <section aria-label="检测方式" className="card flex flex-col gap-3 p-4">
       <h2 className="font-semibold">检测方式</h2>
       <Checkbox {...bind("local")}>
-        本地风险库比对（免费 · 离线）
+        {localCheckLabel(status.recognisesInCloud)}
         <span className={NOTE}>
           {`精确哈希 + 感知构图(pHash) + CLIP 视觉向量 + 文件名关键词。当前风险库共 ${riskCount} 条`}
           {riskCount === 0 && <span className="text-warning">，为空时本次结论只能是「未检测」</span>}。

@@ -5,6 +5,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import { useEffect, useState } from "react";
+import { hadNoSource } from "./rules";
 import { SummaryView } from "./summary-view";
 import type { Results } from "./use-results";
 
@@ -42,7 +43,7 @@ export function DecisionPage({ runId, nodeId, results }: RunContext & { results:
           <code>_rejected/</code>
           {" 备查。"}
         </p>
-        {summary?.coverage === "none" && (
+        {summary && hadNoSource(summary) && (
           <Notice tone="warning">
             本次未检测（风险库为空且未开启云端），工作流将被阻断。请先导入风险库或开启云端后重新检测。
           </Notice>

@@ -12,7 +12,7 @@ import { OptionsBlock } from "./check-options";
 import { DecisionPage } from "./decision-page";
 import { exportActions } from "./exports";
 import { Images, ImagesHeader } from "./image-list";
-import { costHint, DEFAULT_OPTIONS, refusalOf } from "./rules";
+import { costHint, DEFAULT_OPTIONS, refusalOf, shortfallOf } from "./rules";
 import { RunBar } from "./run-bar";
 import { SummaryView } from "./summary-view";
 import { type CheckStatus, useCheckStatus } from "./use-check-status";
@@ -62,10 +62,11 @@ function CheckPage({ status, results }: { status: CheckStatus; results: Results 
     if (await task.start(() => invoke("infringement:run", params))) results.clear();
   }
 
-  async function showOutcome(outcome: InfringementSummary | undefined): Promise<void> {
+  async function showOutcome(outcome: InfringementSummary): Promise<void> {
     status.refresh();
     results.setShowFull(await results.showBatch());
-    if (outcome?.failed.length) toastError(`侵权检测已完成，${outcome.failed.length} 张失败`);
+    const shortfall = shortfallOf(outcome);
+    if (shortfall) toastError(shortfall);
     else toastSuccess("侵权检测已完成");
   }
 
@@ -92,7 +93,9 @@ function CheckPage({ status, results }: { status: CheckStatus; results: Results 
         {summary && <SummaryView summary={summary} onOpen={() => results.setShowFull(true)} />}
         <BatchHistory revision={task.isRunning} onOpen={results.openBatch} />
       </div>
-      {paths.length > 0 && <RunBar task={task} hint={costHint(cost.preview, options.cloud)} onRun={run} />}
+      {paths.length > 0 && (
+        <RunBar task={task} hint={costHint(cost.preview, options, status.recognisesInCloud)} onRun={run} />
+      )}
       {isDragOver && !task.isRunning && <DragOverlay message="松开鼠标添加待检图片" />}
     </div>
   );

@@ -1,3 +1,4 @@
+import { cloudFailuresOf } from "@shared/infringement-groups";
 import type {
   InfringementCloudStatus,
   InfringementCostPreview,
@@ -46,10 +47,32 @@ export function costText(
   );
 }
 
-export function costHint(preview: InfringementCostPreview | null, usesCloud: boolean): string {
+export function costHint(
+  preview: InfringementCostPreview | null,
+  options: CheckOptions,
+  recognisesInCloud: boolean,
+): string {
+  if (options.local && recognisesInCloud) return "识别已设为云端服务：本地比对也会上传图片并计费";
   if (!preview) return "";
-  if (!usesCloud) return "本次仅本地比对，不产生云端费用";
+  if (!options.cloud) return "本次仅本地比对，不产生云端费用";
   return preview.estCalls === 0 ? "预计本次云端零调用（全部命中缓存）" : "";
+}
+
+/** What the seller must hear before any count; null for a check that did all that it was asked to. */
+export function shortfallOf(summary: InfringementSummary): string | null {
+  const cloudFailures = cloudFailuresOf(summary).length;
+  const { failed, notChecked } = summary;
+  const parts = [
+    cloudFailures > 0 && `${cloudFailures} 张未完成云端检测`,
+    cloudFailures === 0 && notChecked > 0 && `${notChecked} 张未检测`,
+    failed.length > 0 && `${failed.length} 张处理失败`,
+  ];
+  return parts.some(Boolean) ? `${joinPresent(parts, "，")}，不代表图片安全` : null;
+}
+
+/** Unlike a check whose cloud failed, which covers nothing either. */
+export function hadNoSource({ coverage, cloudServicesCalled }: InfringementSummary): boolean {
+  return coverage === "none" && cloudServicesCalled.length === 0;
 }
 
 export function withReview(

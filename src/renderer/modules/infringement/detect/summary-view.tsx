@@ -2,9 +2,11 @@ import { Button, Notice } from "@renderer/components/ui";
 import type { InfringementSummary } from "@shared/types";
 import { useEffect, useRef } from "react";
 import { ConclusionChip, CoverageChip, ExportGroupChip } from "../results/chips";
+import { CloudFailureNotice } from "../results/cloud-failure-notice";
 import { FailureList } from "../results/failure-list";
 import { byExportGroup, CONCLUSION_ORDER, countOf, EXPORT_GROUP_ORDER } from "../results/rules";
 import { VectorGapNotice } from "../results/vector-gap-notice";
+import { hadNoSource } from "./rules";
 
 export function SummaryView({ summary, onOpen }: { summary: InfringementSummary; onOpen: () => void }) {
   const { total, coverage, cloudCalled, cacheHits, localEntries, failed } = summary;
@@ -14,6 +16,7 @@ export function SummaryView({ summary, onOpen }: { summary: InfringementSummary;
 
   return (
     <section ref={block} aria-label="检测摘要" className="card flex scroll-my-4 flex-col gap-3 bg-sunken p-4">
+      <CloudFailureNotice summary={summary} />
       <div className="flex flex-wrap items-center gap-1.5">
         <h2 className="mr-1 font-semibold">{`检测完成：共 ${total} 张`}</h2>
         <CoverageChip prefix="覆盖度：" coverage={coverage} />
@@ -35,7 +38,7 @@ export function SummaryView({ summary, onOpen }: { summary: InfringementSummary;
         <span>{`本地有效条目 ${localEntries} 条`}</span>
         {failed.length > 0 && <span className="text-danger">{`处理失败 ${failed.length} 张`}</span>}
       </div>
-      {coverage === "none" && (
+      {hadNoSource(summary) && (
         <Notice tone="warning">
           本次没有可用的比对来源：风险库为空且未开启云端。结论为「未检测」，不代表图片安全。
         </Notice>

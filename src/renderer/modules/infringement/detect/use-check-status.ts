@@ -1,6 +1,6 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
-import { useSettingsStore } from "@renderer/stores/settings-store";
+import { useRecognisesInCloud, useSettingsStore } from "@renderer/stores/settings-store";
 
 export type CheckStatus = ReturnType<typeof useCheckStatus>;
 
@@ -14,6 +14,7 @@ export function useCheckStatus(isTabShown: boolean) {
 
   return {
     cloud: cloud.data,
+    recognisesInCloud: useRecognisesInCloud(),
     riskCount: library.data ?? 0,
     refresh(): void {
       void cloud.reload();

@@ -3,6 +3,7 @@ import {
   type ChipTone,
   CONCLUSION_META,
   COVERAGE_META,
+  cloudFailuresOf,
   EXPORT_GROUP_META,
   REVIEW_LABELS,
 } from "@shared/infringement-groups";
@@ -11,6 +12,7 @@ import type {
   InfringementCoverage,
   InfringementExportGroup,
   InfringementReview,
+  InfringementSummary,
 } from "@shared/types";
 import { clsx } from "clsx";
 
@@ -33,6 +35,12 @@ export function ConclusionChip({
   count?: number;
 }) {
   return <CountedChip {...CONCLUSION_META[conclusion]} count={count} />;
+}
+
+/** Stands before the conclusions, which say nothing of the cloud for these images. */
+export function CloudFailureChip({ summary }: { summary: InfringementSummary }) {
+  const count = cloudFailuresOf(summary).length;
+  return count > 0 && <Badge tone="danger">{`云端未检测 ${count}`}</Badge>;
 }
 
 export function ExportGroupChip({ group, count }: { group: InfringementExportGroup; count?: number }) {

@@ -3,6 +3,7 @@ import {
   CATEGORY_LABELS,
   CONCLUSION_META,
   classifyExportGroup,
+  cloudFailureOf,
   FINDING_SOURCE_LABELS,
   SIGNAL_LABELS,
 } from "@shared/infringement-groups";
@@ -76,7 +77,7 @@ function Headline({ item }: { item: InfringementResultItem }) {
       <CoverageChip coverage={item.coverage} />
       <ExportGroupChip group={classifyExportGroup(item)} />
       {item.fromCache && <Badge>缓存结果</Badge>}
-      {item.cloudCalled && <Badge>已云审</Badge>}
+      {item.cloudCalled && !cloudFailureOf(item) && <Badge>已云审</Badge>}
       {item.review === "safe" ? (
         <Badge tone="success">人工判定误报 · 计入可上架</Badge>
       ) : (

@@ -13,9 +13,9 @@ import { ACCESS_KEY_PREFIX, ALIYUN_GREEN_REFERRAL_URL, API_KEY_PREFIX } from "./
 
 const INTRO = (
   <>
-    侵权自检的<b>本地风险库比对始终免费</b>
+    侵权自检的<b>本地风险库比对免费</b>
     {
-      "（你导入的违规列表 / 手工录入的风险图）。本地没有命中高风险时，才会调用阿里云「内容安全 · 图片审核增强版」做云端复核；"
+      "（你导入的违规列表 / 手工录入的风险图；识别改用云端服务时，图片会上传到该服务并计费）。本地没有命中高风险时，才会调用阿里云「内容安全 · 图片审核增强版」做云端复核；"
     }
     检测结果按图片内容缓存，同一张图重复检测<b>不会再次调用、不会重复扣费</b>。
   </>
@@ -36,7 +36,7 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
       <p role="status" className={clsx("text-xs", isConfigured ? "text-success" : "text-gray-400")}>
         {isConfigured
           ? "✓ 已配置云端密钥，检测页可开启「云端内容安全检测」。"
-          : "尚未配置云端密钥，目前只能使用免费的本地风险库比对。"}
+          : "尚未配置云端密钥，目前只能使用本地风险库比对。"}
       </p>
       <SaveButton
         idleText="保存配置"
