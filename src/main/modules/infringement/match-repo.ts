@@ -1,9 +1,9 @@
 // What a check compares a design with: the entries that can match, and their vectors.
 
-import { storedTexts } from "@main/lib/stored-json";
+import { storedList, storedTexts } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { VectorSpace } from "@main/services/embedding";
-import { phashFromHex } from "@main/services/hash";
+import { phashFromHex, phashToHex } from "@main/services/hash";
 import { toBlob, toRowId } from "@main/services/vector";
 import type { RiskEntry } from "@shared/types";
 import { changeLibrary } from "./revision-repo";
@@ -16,8 +16,8 @@ type StoredAsIs = Pick<
 export interface RiskMatchEntry extends StoredAsIs {
   demoted: boolean;
   phash: bigint | null;
-  /** Of the picture on its ground; null until a check has computed it. */
-  groundPHash: bigint | null;
+  /** Of the picture on a ground, if it is transparent and a check has computed them. */
+  groundPHashes: bigint[];
   hasEmbedding: boolean;
   keywords: string[];
 }
@@ -27,11 +27,11 @@ export interface RiskVectorHit {
   similarity: number;
 }
 
-export type EntryPicture = Pick<RiskEntry, "id" | "imagePath" | "sha256" | "phash">;
+export type EntryPicture = Pick<RiskEntry, "id" | "imagePath" | "sha256">;
 
 type MatchRow = StoredAsIs &
   Record<"demoted" | "hasEmbedding", number> &
-  Record<"phash" | "groundPHash", string | null> & { keywords: string };
+  Record<"phash" | "groundPHashes", string | null> & { keywords: string };
 
 const TAKES_PART = "enabled = 1 AND verdict <> 'normal' AND kind <> 'negative'";
 
@@ -50,7 +50,8 @@ export function loadMatchIndex(): RiskMatchEntry[] {
   return dbService.connection
     .prepare<[], MatchRow>(`
       SELECT id, title, kind, category, verdict, demoted, sha256, phash, keywords_json AS keywords,
-        description, image_path AS imagePath, ground_phash AS groundPHash, embedding_status = 'ok' AS hasEmbedding
+        description, image_path AS imagePath, ground_phashes_json AS groundPHashes,
+        embedding_status = 'ok' AS hasEmbedding
       FROM risk_entries WHERE ${TAKES_PART} ORDER BY id`)
     .all()
     .map((row) => ({
@@ -58,7 +59,7 @@ export function loadMatchIndex(): RiskMatchEntry[] {
       demoted: row.demoted === 1,
       hasEmbedding: row.hasEmbedding === 1,
       phash: phashFromHex(row.phash),
-      groundPHash: phashFromHex(row.groundPHash),
+      groundPHashes: storedList<string>(row.groundPHashes).flatMap((hex) => phashFromHex(hex) ?? []),
       keywords: storedTexts(row.keywords),
     }));
 }
@@ -74,22 +75,24 @@ export function hasEmbeddings(): boolean {
 export function listEntriesWithoutVector(): EntryPicture[] {
   return dbService.connection
     .prepare<[], EntryPicture>(`
-      SELECT id, image_path AS imagePath, sha256, phash FROM risk_entries
+      SELECT id, image_path AS imagePath, sha256 FROM risk_entries
       WHERE ${TAKES_PART} AND image_path IS NOT NULL AND embedding_status <> 'ok' ORDER BY id`)
     .all();
 }
 
-export function listEntriesWithoutGroundPHash(): EntryPicture[] {
+export function listEntriesWithoutGroundPHashes(): EntryPicture[] {
   return dbService.connection
     .prepare<[], EntryPicture>(`
-      SELECT id, image_path AS imagePath, sha256, phash FROM risk_entries
-      WHERE ${TAKES_PART} AND image_path IS NOT NULL AND ground_phash IS NULL ORDER BY id`)
+      SELECT id, image_path AS imagePath, sha256 FROM risk_entries
+      WHERE ${TAKES_PART} AND image_path IS NOT NULL AND ground_phashes_json IS NULL ORDER BY id`)
     .all();
 }
 
-export function putGroundPHash(id: number, phash: string): void {
+export function putGroundPHashes(id: number, hashes: bigint[]): void {
   changeLibrary(() =>
-    dbService.connection.prepare("UPDATE risk_entries SET ground_phash = ? WHERE id = ?").run(phash, id),
+    dbService.connection
+      .prepare("UPDATE risk_entries SET ground_phashes_json = ? WHERE id = ?")
+      .run(JSON.stringify(hashes.map(phashToHex)), id),
   );
 }
 

@@ -1,6 +1,6 @@
 export { hashService } from "./content-hash";
 export {
-  computeGroundPHash,
+  computeGroundPHashes,
   computePHash,
   countBits,
   hammingDistance,

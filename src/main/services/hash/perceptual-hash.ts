@@ -1,6 +1,6 @@
 // A 64-bit DCT hash of a picture's edges. Stored hashes are compared with new ones, so every step is
 // fixed bit for bit, down to the order of the additions and the missing normalisation of the DCT.
-import { chooseGround } from "@main/lib/ground";
+import { chooseGround, WHITE_GROUND } from "@main/lib/ground";
 import { sharp } from "@main/lib/sharp";
 import type { Sharp } from "sharp";
 
@@ -21,12 +21,14 @@ export async function computePHash(path: string): Promise<bigint> {
 }
 
 /**
- * `computePHash` sees black under a transparent picture, and so no black ink. This is the hash of the picture
- * as a JPG would show it; null for one without alpha, where it would be the same.
+ * `computePHash` sees black under a transparent picture, and so no black ink. These are its hashes on its own
+ * ground and on white, which is how it arrives as a JPG even where white hides some of it. None without alpha.
  */
-export async function computeGroundPHash(path: string): Promise<bigint | null> {
-  if (!(await sharp(path).metadata()).hasAlpha) return null;
-  return hashOf(sharp(path).flatten({ background: await chooseGround(path) }));
+export async function computeGroundPHashes(path: string): Promise<bigint[]> {
+  if (!(await sharp(path).metadata()).hasAlpha) return [];
+  const ground = await chooseGround(path);
+  const grounds = ground.r === WHITE_GROUND.r ? [ground] : [ground, WHITE_GROUND];
+  return Promise.all(grounds.map((background) => hashOf(sharp(path).flatten({ background }))));
 }
 
 export function phashToHex(hash: bigint): string {

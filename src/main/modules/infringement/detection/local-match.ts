@@ -2,7 +2,7 @@
 
 import { isSameSpace, type VectorSpace } from "@main/services/embedding";
 import {
-  computeGroundPHash,
+  computeGroundPHashes,
   computePHash,
   hammingDistance,
   phashSimilarity,
@@ -27,7 +27,7 @@ export interface LocalMatch {
   isComplete: boolean;
 }
 
-type Hashes = Pick<RiskMatchEntry, "phash" | "groundPHash">;
+type Hashes = Pick<RiskMatchEntry, "phash" | "groundPHashes">;
 
 /** So that one design's card is not flooded. */
 const MAX_FINDINGS_PER_KIND = 5;
@@ -54,7 +54,7 @@ export class LocalMatcher {
 
   async matchLocal(path: string, sha256: string): Promise<LocalMatch> {
     const [hashing, search] = await Promise.allSettled([hashesOf(path), this.findNeighbours(path)]);
-    const hashes = hashing.status === "fulfilled" ? hashing.value : { phash: null, groundPHash: null };
+    const hashes = hashing.status === "fulfilled" ? hashing.value : { phash: null, groundPHashes: [] };
     const { phash } = hashes;
     const neighbours = search.status === "fulfilled" ? search.value : [];
 
@@ -154,12 +154,12 @@ export class LocalMatcher {
 }
 
 async function hashesOf(path: string): Promise<Hashes> {
-  const [phash, groundPHash] = await Promise.all([computePHash(path), computeGroundPHash(path)]);
-  return { phash, groundPHash };
+  const [phash, groundPHashes] = await Promise.all([computePHash(path), computeGroundPHashes(path)]);
+  return { phash, groundPHashes };
 }
 
-function tellingHashes({ phash, groundPHash }: Hashes): bigint[] {
-  return [...new Set([phash, groundPHash])]
+function tellingHashes({ phash, groundPHashes }: Hashes): bigint[] {
+  return [...new Set([phash, ...groundPHashes])]
     .filter((hash) => hash !== null)
     .filter((hash) => hash !== BLANK_PHASH);
 }

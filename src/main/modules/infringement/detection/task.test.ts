@@ -155,7 +155,7 @@ describe("against the risk library", () => {
   it.each(DESIGNS)("knows $name as a JPG, whichever of the two the library holds", async (drawn) => {
     const transparent = await makeDesign(join(folder, "transparent.png"), drawn);
     const flat = join(folder, "flat.jpg");
-    const shirt = drawn.ink === BLACK_INK ? "white" : drawn.motif ? "#ccc" : "black";
+    const shirt = drawn.ink === BLACK_INK || drawn.motif ? "white" : "black";
     await sharp(transparent).flatten({ background: shirt }).toFile(flat);
 
     for (const [known, checked] of [

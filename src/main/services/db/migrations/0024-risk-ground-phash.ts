@@ -4,7 +4,7 @@ import type { Migration } from "./migration";
 export const riskGroundPhash: Migration = {
   version: "0024_risk_ground_phash",
   sql: `
-    ALTER TABLE risk_entries ADD COLUMN ground_phash TEXT;
+    ALTER TABLE risk_entries ADD COLUMN ground_phashes_json TEXT;
     UPDATE risk_library_meta SET value = CAST(CAST(value AS INTEGER) + 1 AS TEXT)
     WHERE key = 'revision' AND EXISTS (SELECT 1 FROM infringement_results);`,
 };
