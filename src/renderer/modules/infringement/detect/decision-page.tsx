@@ -15,7 +15,10 @@ export function DecisionPage({ runId, nodeId, results }: RunContext & { results:
   // Until then the tab may hold an older batch, on which nobody should decide.
   const [isLoaded, setLoaded] = useState(false);
   useEffect(
-    () => void batchIdOf({ runId, nodeId }).then(showBatch).then(setLoaded),
+    () =>
+      void batchIdOf({ runId, nodeId })
+        .then(showBatch)
+        .then((batch) => setLoaded(batch !== null)),
     [runId, nodeId, showBatch],
   );
   const summary = isLoaded ? results.summary : null;

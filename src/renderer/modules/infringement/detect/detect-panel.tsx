@@ -4,7 +4,6 @@ import type { RunContext } from "@renderer/lib/navigation/run-context";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useTask } from "@renderer/lib/tasks/use-task";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
-import type { InfringementSummary } from "@shared/types";
 import { useState } from "react";
 import { ResultsFullscreen } from "../results/results-fullscreen";
 import { BatchHistory } from "./batch-history";
@@ -62,10 +61,11 @@ function CheckPage({ status, results }: { status: CheckStatus; results: Results 
     if (await task.start(() => invoke("infringement:run", params))) results.clear();
   }
 
-  async function showOutcome(outcome: InfringementSummary): Promise<void> {
+  async function showOutcome(): Promise<void> {
     status.refresh();
-    results.setShowFull(await results.showBatch());
-    const shortfall = shortfallOf(outcome);
+    const batch = await results.showBatch();
+    results.setShowFull(batch !== null);
+    const shortfall = batch && shortfallOf(batch);
     if (shortfall) toastError(shortfall);
     else toastSuccess("侵权检测已完成");
   }

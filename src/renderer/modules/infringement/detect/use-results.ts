@@ -14,11 +14,11 @@ export function useResults(onEntriesAdded: () => void) {
   const [summary, setSummary] = useState<InfringementSummary | null>(null);
   const [showFull, setShowFull] = useState(false);
 
-  /** The latest batch unless one is named. Answers whether there is one. */
+  /** The latest batch unless one is named. Answers it, or null when there is none. */
   const showBatch = useCallback(async (batchId?: string) => {
     const batch = await fetchSummary(batchId);
     if (batch) setSummary(batch);
-    return batch !== null;
+    return batch;
   }, []);
 
   const openBatch = (batchId: string) =>
