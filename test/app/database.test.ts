@@ -25,7 +25,7 @@ async function startAndQuit(userData = tempDir()): Promise<string> {
   return userData;
 }
 
-it("records 23 migrations at the first start and none at the second", async () => {
+it("records 24 migrations at the first start and none at the second", async () => {
   const readLedger = (userData: string) =>
     withDatabase(userData, (db) =>
       db.prepare("SELECT version FROM schema_version ORDER BY rowid").pluck().all(),
