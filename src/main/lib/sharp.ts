@@ -29,8 +29,8 @@ export function sharp(input: string | Uint8Array | SharpOptions, options?: Sharp
 }
 
 /**
- * For our own drawings, and for clip templates that the user uploads as SVG on purpose. It takes the
- * text and never a path: without a place on the disk, an SVG cannot draw the files around it.
+ * For our own drawings only: nothing can end it. It takes the text and never a path: without a place on the
+ * disk, an SVG cannot draw the files around it.
  */
 export function drawSvg(svg: string | Uint8Array, options?: SharpOptions): Sharp {
   return libvips(Buffer.from(svg), options);

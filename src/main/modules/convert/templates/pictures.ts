@@ -1,21 +1,20 @@
 // A template is transparent where the product is and coloured around it. Only its alpha matters.
 
-import { openRaster, type Raster, toRaster } from "@main/lib/raster";
-import { drawSvg, sharp } from "@main/lib/sharp";
+import { openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { sharp } from "@main/lib/sharp";
 import { TimeSlice } from "@main/lib/time-slice";
 import type { AutoAlignTarget } from "@shared/auto-align";
 import { CLIP_TEMPLATE_DIM_OPACITY } from "@shared/constants";
 import { AppError } from "@shared/errors";
 import type { PixelSize } from "@shared/types";
 import type { TemplateSource } from "./source";
+import { drawUploadedSvg } from "./svg";
 
 const OVERLAY_ALPHA = Math.round(CLIP_TEMPLATE_DIM_OPACITY * 255);
 
 /** The template with an alpha channel, at exactly the preset's size. */
 export async function normalize({ bytes, extension }: TemplateSource, size: PixelSize): Promise<Raster> {
-  if (extension === "svg") {
-    return toRaster(drawSvg(bytes).resize(size.width, size.height, { fit: "fill" }).ensureAlpha());
-  }
+  if (extension === "svg") return toRaster(openOwnPicture(await drawUploadedSvg(bytes, size)).ensureAlpha());
 
   // Never resampled: that would feather the cut.
   const { width, height } = await sharp(bytes).metadata();

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, symlinkSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { makeImage } from "@kit/images";
@@ -8,7 +8,7 @@ import { tempDir } from "@kit/temp";
 import { listFiles, writeTree } from "@kit/tree";
 import type { ConvertTemplateUploadParams } from "@shared/types";
 import sharp from "sharp";
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { registerConvertIpc } from "../ipc";
 
 const PAIR = { storeId: 1, categoryId: 1 };
@@ -93,17 +93,39 @@ it.each([
   ["hole.png", { categoryId: 2 }, "当前店铺×品类尚未配置预设尺寸"],
   ["photo.jpg", {}, "不支持的模板格式 .jpg（仅支持 png / svg，需含透明区域）"],
   ["gone.png", {}, "模板文件不存在：gone.png"],
+  ["link.png", {}, "模板文件不在上传目录内"],
+  ["broken.svg", {}, "无法绘制这个 SVG"],
   ["square.png", {}, "期望 40×20，实际 40×40"],
   ["no-alpha.png", {}, "模板不含透明区域"],
   ["empty.png", {}, "模板整幅透明"],
 ])("refuses %s %j and leaves nothing behind", async (filename, params, message) => {
   await drawTemplate("hole.png");
   await drawTemplate("empty.png", () => 0);
+  symlinkSync(await makeImage(join(tempDir(), "secret.png"), SIZE), join(folder, "link.png"));
+  writeTree(folder, { "broken.svg": "<svg" });
   await makeImage(join(folder, "no-alpha.png"), SIZE);
   await makeImage(join(folder, "square.png"), { width: 40, alpha: true });
 
   await expect(upload(filename, params)).rejects.toThrow(message);
   expect(listFiles(root)).toEqual([]);
+});
+
+it("ends the drawing of an SVG that would take for ever, and frees the lane", async () => {
+  const noise = `<feTurbulence baseFrequency=".5" numOctaves="9"/><feMorphology radius="2000"/>`.repeat(200);
+  writeTree(folder, {
+    "slow.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20">
+      <filter id="f">${noise}</filter>${'<rect width="40" height="20" filter="url(#f)"/>'.repeat(9000)}</svg>`,
+  });
+  await drawTemplate("hole.png");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+
+  const uploading = upload("slow.svg");
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  vi.runAllTimers();
+
+  await expect(uploading).rejects.toThrow("SVG 过于复杂");
+  await upload("hole.png");
 });
 
 it("takes no upload while a task executes", async () => {

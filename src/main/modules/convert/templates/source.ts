@@ -3,6 +3,7 @@
 import { stat } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { readRegularFile } from "@main/lib/picture-file";
+import { isReallyInside } from "@main/services/lan-path-guard";
 import { inMiB, MIB } from "@shared/bytes";
 import { CLIP_TEMPLATE_EXTENSIONS, MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { AppError } from "@shared/errors";
@@ -45,9 +46,13 @@ export async function readTemplateSource(params: ConvertTemplateUploadParams): P
 
 function locate({ sourcePath, stageDir, filename }: ConvertTemplateUploadParams): string {
   if (sourcePath) return sourcePath;
-  // Only the last segment, by either separator: a partner's name must not climb out of the folder.
-  if (stageDir && filename) return join(stageDir, win32.basename(filename));
-  throw new AppError("E_PARAM", "缺少模板源文件（sourcePath 或 stageDir + filename）");
+  if (!stageDir || !filename)
+    throw new AppError("E_PARAM", "缺少模板源文件（sourcePath 或 stageDir + filename）");
+
+  // Only the folder has passed the path guard. A partner's name must not leave it, by separators or by a link.
+  const path = join(stageDir, win32.basename(filename));
+  if (isReallyInside(path, stageDir)) return path;
+  throw new AppError("E_REMOTE_PATH_NOT_ALLOWED", `模板文件不在上传目录内，已拒绝：${filename}`);
 }
 
 function badFormat(message: string): AppError {
