@@ -92,13 +92,37 @@ it("says that the host is lost, and goes on when it has been started again", asy
   await page.getByRole("button", { name: "店铺 A" }).waitFor();
 
   await host.stop();
-  await page.getByRole("alert").getByText("与主机失去连接，正在自动重连…（当前数据为只读快照）").waitFor();
+  await page.getByRole("alert").getByText("与主机失去连接，正在自动重连…（图库暂不可用").waitFor();
   await startApp({ userData: host.userData });
   await partner.request("remote:reconnect");
 
   await page.getByText("已重新连接到主机").waitFor();
   await press("店铺 A", "T恤", "小狗");
   await expect.poll(shapesOf("A_T_DOG_000001")).toEqual([1]);
+});
+
+it("keeps the open boards while the host is away, and exports them afterwards", async () => {
+  const { host, partner, library } = await startPair();
+  await host.request("categories:update", { id: library.shops[0].category.id, width: 96, height: 96 });
+  await partner.request("remote:refresh-snapshot");
+  const [folder, outputDir] = [tempDir(), tempDir()];
+  await makeImages(folder, 2);
+  page = await openBoards(partner, folder, { width: 1280, height: 800 });
+  await press("全选");
+
+  await host.request("settings:set", { serverModeEnabled: false });
+  await page.getByRole("alert").getByText("与主机失去连接").first().waitFor();
+  await press("归档图库");
+  await page.getByText("图库数据加载失败").waitFor();
+  await host.request("settings:set", { serverModeEnabled: true });
+  await partner.request("remote:reconnect");
+  await press("店铺 A", "裁剪与尺寸");
+
+  await partner.shell.answerDialog(outputDir);
+  await press("浏览…");
+  await page.getByTitle(outputDir).waitFor();
+  await press("处理图片", "开始处理");
+  await page.getByText(`已导出 2 张图片到 ${outputDir}`).waitFor();
 });
 
 it("tells the user when the host of the last run is gone at the start", async () => {

@@ -1,3 +1,4 @@
+import { useEffect, useId } from "react";
 import { create } from "zustand";
 
 interface PageDirtyState {
@@ -14,3 +15,12 @@ export const usePageDirtyStore = create<PageDirtyState>((set, get) => ({
 
 /** Marks a page as holding unsaved work, which keeps it mounted. Cheap enough to call on every redraw. */
 export const { setPageDirty } = usePageDirtyStore.getState();
+
+/** For lesser work, such as a list of chosen files: it holds back a reload of the window, but keeps no page. */
+export function useUnsavedWork(isUnsaved: boolean): void {
+  const id = useId();
+  useEffect(() => {
+    setPageDirty(id, isUnsaved);
+    return () => setPageDirty(id, false);
+  }, [id, isUnsaved]);
+}

@@ -41,6 +41,13 @@ export function onLibraryChange(listener: () => void): void {
   });
 }
 
+/** For whoever asked in vain while the host was lost. Returns the function that stops the listening. */
+export function onHostIsBack(listener: () => unknown): () => void {
+  return useRemoteStore.subscribe(({ status }, previous) => {
+    if (previous.status?.mode === "disconnected" && status?.mode === "remote") listener();
+  });
+}
+
 /** A machine that works on its own library may do everything; a partner, what its host announced. */
 export function remoteHasFeature(feature: LanFeature, status = useRemoteStore.getState().status): boolean {
   return !isPartnerMachine(status) || (status?.serverInfo?.features.includes(feature) ?? false);

@@ -16,7 +16,7 @@ export function ConnectionBanner() {
     >
       <TriangleAlert className="size-4 shrink-0 text-warning" />
       <p className="min-w-0 flex-1 truncate text-xs" title={status.error ?? undefined}>
-        与主机失去连接，正在自动重连…（当前数据为只读快照）
+        与主机失去连接，正在自动重连…（图库暂不可用，抠图、放大和压缩照常）
         {status.error && <span className="text-gray-400">｜最近失败原因：{status.error}</span>}
       </p>
       <Button size="sm" onClick={reconnect}>

@@ -11,6 +11,7 @@ import { useImportWorkbench } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import type { RemoteStatus } from "@shared/api";
 import type { AppModuleDefinition, ModuleId } from "@shared/module";
@@ -232,6 +233,39 @@ describe("on a partner machine", () => {
     await setStatus(remoteStatus(to));
 
     expect([reload.mock.calls.length, visiblePage()]).toEqual([reloads, page]);
+  });
+
+  it.each<[string, (isUnsaved: boolean) => void]>([
+    ["open boards", (isUnsaved) => setPageDirty("convert", isUnsaved)],
+    [
+      "an import draft",
+      (isUnsaved) => useImportWorkbench.getState().setChecked(new Set(isUnsaved ? ["a"] : [])),
+    ],
+  ])("the reload waits for %s, and then for a change of page", async (_, setUnsaved) => {
+    const reload = vi.spyOn(window.location, "reload").mockReset().mockReturnValue();
+    await openWindow("#/convert");
+    setUnsaved(true);
+
+    await setStatus(remoteStatus("disconnected"));
+    await setStatus(remoteStatus("remote"));
+    await setAddress("#/gallery");
+    await settle(() => setUnsaved(false));
+    expect(reload).not.toHaveBeenCalled();
+
+    await setAddress("#/home");
+    expect(reload).toHaveBeenCalledOnce();
+  });
+
+  it("unsaved work is not carried over to another library of the host", async () => {
+    const reload = vi.spyOn(window.location, "reload").mockReset().mockReturnValue();
+    await openWindow("#/convert");
+    setPageDirty("convert", true);
+    const back = remoteStatus("remote");
+
+    await setStatus(remoteStatus("disconnected"));
+    await setStatus({ ...back, serverInfo: { ...back.serverInfo!, libraryRoot: "/other" } });
+
+    expect(reload).toHaveBeenCalledOnce();
   });
 
   it("the banner of a lost connection gives the reason and offers to reconnect", async () => {

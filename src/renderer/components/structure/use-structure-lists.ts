@@ -1,5 +1,6 @@
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { onHostIsBack } from "@renderer/stores/remote-store";
 import { useCallback, useEffect, useRef, useState } from "react";
 
 type OnError = (error: unknown) => void;
@@ -47,7 +48,9 @@ function useList<Item>(request: () => Promise<Item[]>, onError?: OnError) {
     if (!isPageVisible) return;
     wanted.current = request;
     void reload();
+    const stopListening = onHostIsBack(reload);
     return () => {
+      stopListening();
       wanted.current = null;
     };
   }, [request, reload, isPageVisible]);

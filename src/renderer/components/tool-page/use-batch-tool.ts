@@ -6,6 +6,7 @@ import {
   useFolderChoice,
 } from "@renderer/lib/requests/remembered-folder";
 import { useTask } from "@renderer/lib/tasks/use-task";
+import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import type { BatchParams, TaskType } from "@shared/types";
 import { useState } from "react";
@@ -60,6 +61,7 @@ function useSources({ name, verb, folderChannel }: BatchToolOptions, isRunning: 
   const [items, setItems] = useState<PreviewItem[]>([]);
   const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
   const [folder, setFolder] = useState<string | null>(null);
+  useUnsavedWork(items.length > 0);
   const picker = useImagePicker<PreviewItem>({
     name,
     folderTitle: `选择待${verb}的图片文件夹`,

@@ -1,4 +1,5 @@
 import { hasImportDraft } from "@renderer/modules/import";
+import { moduleRegistry } from "@renderer/modules/registry";
 import { usePageDirtyStore } from "@renderer/stores/page-dirty-store";
 import { runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -38,4 +39,10 @@ export function isPageDirty(id: ModuleId): boolean {
     (id === "gallery" && hasImportDraft()) ||
     runningTasks(useTaskStore.getState().tasks).some((task) => ownTypes.includes(task.type))
   );
+}
+
+/** Whether reloading the window now would lose something. */
+export function hasUnsavedWork(): boolean {
+  const isAnyMarked = Object.values(usePageDirtyStore.getState().dirty).includes(true);
+  return isAnyMarked || moduleRegistry.list().some(({ id }) => isPageDirty(id));
 }

@@ -1,6 +1,7 @@
 // Previews of files outside the library. The main process decodes the whole image for each of them.
 
 import { invoke } from "@renderer/lib/requests/invoke";
+import { onHostIsBack } from "@renderer/stores/remote-store";
 import { isMissingSourceError } from "@shared/missing-source";
 import { useEffect, useState } from "react";
 
@@ -59,7 +60,10 @@ export class ThumbnailMemory {
 /** Never fails: a failure is a kind of `Thumbnail`. */
 export type ThumbnailReader = (path: string, maxEdge?: number) => Promise<Thumbnail>;
 
-/** Asks once for each path: a failure is final. `read` is for files that need not lie on this machine. */
+/**
+ * Asks once for each path: a failure is final, unless a lost host comes back. `read` is for files that need not
+ * lie on this machine.
+ */
 export function useThumbnailSrc(
   path: string | null | undefined,
   maxEdge?: number,
@@ -74,16 +78,21 @@ export function useThumbnailSrc(
     const remembered = memory?.get(path);
     if (remembered) return setLoaded({ path, maxEdge, thumbnail: remembered });
 
-    void scheduleThumbnail(async () => {
+    let hasFailed = false;
+    const load = async () => {
       // Scrolling through a long list queues thousands of cards; those on the screen must not wait for them.
       if (!current) return;
       const thumbnail = await read(path, maxEdge);
       if (!current) return;
+      hasFailed = thumbnail.unreadable;
       memory?.set(path, thumbnail);
       setLoaded({ path, maxEdge, thumbnail });
-    });
+    };
+    void scheduleThumbnail(load);
+    const stopListening = onHostIsBack(() => hasFailed && scheduleThumbnail(load));
     return () => {
       current = false;
+      stopListening();
     };
   }, [path, maxEdge, memory, read]);
 

@@ -1,5 +1,6 @@
 // What the window does when this machine connects to a host, loses it or leaves it.
 
+import { hasUnsavedWork } from "@renderer/lib/navigation/keep-alive";
 import { type Route, systemNavigate, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { isPartnerMachine, remoteHasFeature, useRemoteStore } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
@@ -8,14 +9,19 @@ import { LAN_FEATURES, type RemoteStatus } from "@shared/api";
 const NOTICE_AFTER_RELOAD_KEY = "remote.noticeAfterReload";
 const ERROR_AFTER_RELOAD_KEY = "remote.errorAfterReload";
 
+/** The host came back while a page held unsaved work. */
+let isReloadOwed = false;
+
 /** Returns the function that stops the watching. */
 export function watchConnection(): () => void {
+  isReloadOwed = false;
   showFromBeforeReload(NOTICE_AFTER_RELOAD_KEY, toastSuccess);
   showFromBeforeReload(ERROR_AFTER_RELOAD_KEY, toastError);
   const stops = [
     useRemoteStore.subscribe(({ status }, previous) => reloadIfLibraryChanged(previous.status, status)),
     useRemoteStore.subscribe(leaveClosedPage),
     useNavigationStore.subscribe(leaveClosedPage),
+    useNavigationStore.subscribe(({ route }, previous) => route !== previous.route && reloadIfOwed()),
     window.api.on("remote:restore-failed", ({ error }) =>
       toastError(`上次连接的主机不可达，已切回本机模式：${error}`),
     ),
@@ -44,9 +50,26 @@ function reloadIfLibraryChanged(before: RemoteStatus | null, now: RemoteStatus |
     systemNavigate("gallery");
     window.location.reload();
   } else if (before?.mode === "disconnected" && now?.mode === "remote") {
-    sessionStorage.setItem(NOTICE_AFTER_RELOAD_KEY, `已重新连接到主机 ${now.baseUrl ?? ""}`);
+    resumeWithHost(now, before.serverInfo?.libraryRoot === now.serverInfo?.libraryRoot);
+  }
+}
+
+/** Work cannot be carried over to another library, where its ids would name other records. */
+function resumeWithHost({ baseUrl }: RemoteStatus, isSameLibrary: boolean): void {
+  const notice = `已重新连接到主机 ${baseUrl ?? ""}`;
+  if (isSameLibrary && hasUnsavedWork()) {
+    isReloadOwed = true;
+    toastSuccess(notice);
+  } else {
+    sessionStorage.setItem(NOTICE_AFTER_RELOAD_KEY, isSameLibrary ? notice : `${notice}（主机已更换图库）`);
     window.location.reload();
   }
+}
+
+/** On a change of page, and not as soon as the work ends: its summary is still to be read. */
+function reloadIfOwed(): void {
+  const isConnected = useRemoteStore.getState().status?.mode === "remote";
+  if (isReloadOwed && isConnected && !hasUnsavedWork()) window.location.reload();
 }
 
 function showFromBeforeReload(key: string, show: (text: string) => void): void {

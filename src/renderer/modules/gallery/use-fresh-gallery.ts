@@ -1,4 +1,5 @@
 import { useActivePageStore } from "@renderer/stores/active-page-store";
+import { onHostIsBack } from "@renderer/stores/remote-store";
 import { useEffect } from "react";
 import { refreshGallery, useGalleryStore } from "./store/gallery-store";
 
@@ -8,6 +9,7 @@ export function useFreshGallery(): void {
     void useGalleryStore.getState().loadImages();
     const stops = [
       window.api.on("remote:snapshot-refreshed", refreshGallery),
+      onHostIsBack(refreshGallery),
       window.api.on("task:finished", ({ type }) => type === "import" && refreshGallery()),
       // Names and covers are edited in the settings, labels on their own page.
       useActivePageStore.subscribe(({ activeRoute }, previous) => {

@@ -6,6 +6,7 @@ import {
   TextField,
   Tooltip,
 } from "@renderer/components/ui";
+import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { clsx } from "clsx";
 import { Info } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId } from "react";
@@ -115,6 +116,7 @@ interface SaveButtonProps extends ButtonProps {
 
 export function SaveButton(props: SaveButtonProps) {
   const { saving = false, idleText = "保存", busyText = "保存中…", unsaved, disabled, ...rest } = props;
+  useUnsavedWork(!!unsaved);
   return (
     <div className="flex shrink-0 items-center gap-3">
       {unsaved && <Hint warning>有未保存的修改</Hint>}
