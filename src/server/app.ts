@@ -41,7 +41,7 @@ export async function buildServerApp(deps: ServerAppDeps): Promise<FastifyInstan
   return app;
 }
 
-function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: FastifyReply) {
+async function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: FastifyReply) {
   const version = Number(queryValue(request, "version"));
   if (Number.isFinite(version) && version > 0 && version !== LAN_API_VERSION) {
     const message = `客户端 API v${version} 与服务端 v${LAN_API_VERSION} 不兼容，请升级客户端`;
@@ -53,6 +53,7 @@ function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: Fastify
     serverName: deps.serverName ?? "Gravomi",
     features: [...LAN_FEATURES_V2],
     libraryRoot: deps.getLibraryRoot() ?? "",
+    vectorSpace: await deps.getVectorSpace?.(),
   } satisfies LanHandshakeInfo;
 }
 

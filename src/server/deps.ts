@@ -1,4 +1,4 @@
-import type { SnapshotRows } from "@shared/api";
+import type { LanHandshakeInfo, SnapshotRows } from "@shared/api";
 import type { IpcChannel } from "@shared/ipc";
 import type { StagedFile } from "@shared/types";
 
@@ -13,6 +13,7 @@ export interface ServerAppDeps {
   /** Asked on every request. Without a token nothing but the ping and the handshake is answered. */
   getToken(): string | null;
   getLibraryRoot(): string | null;
+  getVectorSpace?(): Promise<LanHandshakeInfo["vectorSpace"]>;
   /** The file to send for a requested path; null when it is refused or missing. */
   resolveLibraryFile(absPath: string): string | null;
   invokeHandlers: InvokeHandlers;

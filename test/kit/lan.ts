@@ -46,7 +46,7 @@ export async function serve(app: TestApp): Promise<RemoteConnectParams> {
   await app.request("settings:set", { serverModeEnabled: true, serverModePort: await freePort() });
   const { port, token, error } = await app.request("server:status");
   // The settings take no port 0, and another test may have been given this one in between.
-  if (error?.includes("EADDRINUSE")) return serve(app);
+  if (error?.includes("端口已被占用")) return serve(app);
   if (!token || error) throw new Error(`The host did not start: ${error}`);
   return { baseUrl: `http://127.0.0.1:${port}`, token };
 }

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import * as fs from "node:fs/promises";
 import { join } from "node:path";
 import { insertRows, rowsOf } from "@kit/db";
@@ -265,6 +265,17 @@ describe("the next start", () => {
       [],
       "local",
     ]);
+  });
+
+  it.each([MARKER, BACKUP])("keeps the library when %s is a folder", async (name) => {
+    mkdirSync(pathOf(name));
+
+    await restart();
+
+    expect([wholeLibrary(), (await request("remote:status")).error]).toEqual([own, null]);
+    await connect().catch(() => {});
+    await request("remote:disconnect");
+    expect([wholeLibrary(), backupFiles()]).toEqual([own, [name]]);
   });
 
   it("empties the copy when there is a marker and no backup", async () => {

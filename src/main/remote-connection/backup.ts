@@ -1,9 +1,9 @@
 // Connecting overwrites this machine's library, and this file makes that reversible at every instant. Its
 // callers take turns and keep other writes away.
 
-import { existsSync } from "node:fs";
 import { rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { isRegularFile } from "@main/lib/files";
 import { retryWhileHeld } from "@main/lib/held-files";
 import { dbService } from "@main/services/db";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
@@ -21,13 +21,13 @@ const backupPath = () => join(shell.info.userDataDir, "local-data-backup.json");
 const unfinishedBackupPath = () => `${backupPath()}.tmp`;
 const markerPath = () => join(shell.info.userDataDir, "local-data-restore.pending");
 
-/** A restore has begun and not cleared up after itself. */
+/** A restore has begun and not cleared up after itself. A folder of that name is not of our making. */
 export function isRestorePending(): boolean {
-  return existsSync(markerPath());
+  return isRegularFile(markerPath());
 }
 
 export function hasSomethingToRestore(): boolean {
-  return tablesHold() === HOST_COPY || isRestorePending() || existsSync(backupPath());
+  return tablesHold() === HOST_COPY || isRestorePending() || isRegularFile(backupPath());
 }
 
 export async function backupStatus(): Promise<RemoteBackupStatus> {
@@ -44,7 +44,7 @@ export async function backupLocalData(): Promise<void> {
     if (isRestorePending() && tablesHold() !== HOST_COPY) {
       throw new Error(`上一次的备份尚未恢复，请先恢复本机备份（${backupPath()}）`);
     }
-    if (existsSync(backupPath()) || tablesHold() === HOST_COPY) {
+    if (isRegularFile(backupPath()) || tablesHold() === HOST_COPY) {
       return logInfo("MAIN", "[remote] 本机数据备份已存在，保留原备份");
     }
     await writeBackup();
@@ -84,7 +84,7 @@ export async function restoreAfterFailedImport(cause: unknown): Promise<void> {
     logError("MAIN", `[remote] 快照失败回滚未完成: ${message}`, stack);
     throw new AppError(
       "E_REMOTE_BACKUP_FAILED",
-      `主机快照导入失败，本机数据回滚也未完成：${message}。备份已保留，重启应用会自动重试（也可调用 remote:restore-backup 手动恢复）。`,
+      `主机快照导入失败，本机数据回滚也未完成：${message}。备份已保留，重启应用会自动重试（也可在「设置 → 多人协作」中恢复本地备份）。`,
     );
   }
 }
@@ -101,7 +101,7 @@ export function removeUnfinishedBackup(): Promise<void> {
 async function areLeftOvers(): Promise<boolean> {
   const content = tablesHold();
   if (content === "" || content === HOST_COPY) return false;
-  return !existsSync(backupPath()) || content === (await backupIdOf(backupPath()));
+  return !isRegularFile(backupPath()) || content === (await backupIdOf(backupPath()));
 }
 
 async function writeBackup(): Promise<void> {
@@ -115,7 +115,7 @@ async function writeBackup(): Promise<void> {
 
 async function importBackup(reason: string): Promise<void> {
   await markRestorePending(reason);
-  if (!existsSync(backupPath())) {
+  if (!isRegularFile(backupPath())) {
     await replaceLibrary(EMPTY_LIBRARY, NO_BACKUP_ID);
     return logInfo("MAIN", "[remote] 无本机备份，快照数据已清空（回到空本机库）");
   }
@@ -145,6 +145,5 @@ async function dropHostCopy(): Promise<void> {
 
 /** The marker goes first: alone, it would ask for the tables to be emptied. */
 async function removeFiles(): Promise<void> {
-  await rm(markerPath(), { force: true });
-  await rm(backupPath(), { force: true });
+  for (const path of [markerPath(), backupPath()]) if (isRegularFile(path)) await rm(path, { force: true });
 }

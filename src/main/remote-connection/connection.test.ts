@@ -43,7 +43,7 @@ it.each([
   [{ baseUrl: "HTTP://a", token: "" }, "E_REMOTE_BAD_URL"],
   [{ token: "  " }, "E_REMOTE_BAD_TOKEN"],
   [{ token: "令牌" }, "E_UNAUTHORIZED"],
-  [{ token: "wrong" }, "E_SNAPSHOT_DB"],
+  [{ token: "wrong" }, "E_UNAUTHORIZED"],
   [{ baseUrl: "http://127.0.0.1:1" }, "E_REMOTE_UNREACHABLE"],
   [{ baseUrl: "http://no such host" }, "E_REMOTE_UNREACHABLE"],
 ])("refuses the address %j with %s", async (typed, code) => {
@@ -76,6 +76,34 @@ it.each<[string, number, unknown, object]>([
   await expect(request("remote:connect", address)).rejects.toMatchObject(failure);
 
   expect([storeNames(), modesAnnounced()]).toEqual([["本机"], []]);
+});
+
+it.each<[string, (offset: number) => unknown]>([
+  ["the same total", () => 2],
+  ["a total that runs ahead", (offset) => offset + 1000],
+  ["no total", () => undefined],
+])("gives up on a host that always has more vectors, and %s", async (_, totalAt) => {
+  const items = Array.from({ length: 500 }, () => ({ imageId: 1, embedding: "" }));
+  const { address } = await serveStandIn({}, (app) =>
+    app.addHook("onRequest", async ({ url, query }, reply) => {
+      const total = totalAt(Number(Object(query).offset));
+      return url.includes("vectors") && reply.send({ items, total, hasMore: true });
+    }),
+  );
+
+  await expect(request("remote:connect", address)).rejects.toThrow("主机发来的向量多于它声明的数量");
+});
+
+it("takes the vectors that the host's import adds during the pull", async () => {
+  const ids = Array.from({ length: 510 }, (_, index) => index + 1);
+  const { address } = await serveStandIn({
+    exportVectorPage: (offset, limit) =>
+      hostLibrary("主机", offset ? ids : ids.slice(0, 501)).exportVectorPage(offset, limit),
+  });
+
+  await request("remote:connect", address);
+
+  expect(vectorStore.count()).toBe(510);
 });
 
 it("pulls again when the host's library changed meanwhile, three times at most", async () => {

@@ -138,9 +138,13 @@ function fallBackToLocal(cause: string): void {
 }
 
 async function refresh(signal: AbortSignal): Promise<void> {
-  if (!state.current || state.disconnected) return;
+  const host = state.current;
+  if (!host || state.disconnected) return;
   try {
-    await importSnapshot(await pullSnapshot(state.current, signal), signal, { rollBack: false });
+    // The task that has just ended may have been a rebuild with another model.
+    const { vectorSpace } = await handshake(host, signal);
+    await importSnapshot(await pullSnapshot(host, signal), signal, { rollBack: false });
+    host.serverInfo.vectorSpace = vectorSpace;
     ipcEvents.emit("remote:snapshot-refreshed", undefined);
     logInfo("MAIN", "[remote] 快照已刷新（主机库变更）");
   } catch (error) {

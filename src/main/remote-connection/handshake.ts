@@ -1,3 +1,4 @@
+import { isRecord } from "@main/lib/is-record";
 import {
   LAN_API_PREFIX,
   LAN_API_VERSION,
@@ -42,6 +43,7 @@ export async function handshake(host: RemoteConnectParams, signal: AbortSignal):
     serverName: textOf(body.serverName),
     features: Array.isArray(body.features) ? body.features.map(textOf) : [],
     libraryRoot: textOf(body.libraryRoot),
+    vectorSpace: vectorSpaceOf(body.vectorSpace),
   };
 }
 
@@ -54,8 +56,13 @@ export function assertFeatures({ features }: LanHandshakeInfo): void {
   }
 }
 
-function invalidToken(): AppError {
+export function invalidToken(): AppError {
   return new AppError("E_UNAUTHORIZED", "连接令牌无效");
+}
+
+function vectorSpaceOf(value: unknown): LanHandshakeInfo["vectorSpace"] {
+  if (!isRecord(value)) return undefined;
+  return { specVersion: textOf(value.specVersion), modelIdentity: textOf(value.modelIdentity) };
 }
 
 function textOf(value: unknown): string {

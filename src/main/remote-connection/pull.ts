@@ -9,11 +9,14 @@ import { logInfo, logWarn } from "@main/services/logger";
 import type { ImageVector } from "@main/services/vector";
 import { LAN_API_PREFIX, LAN_FEATURES, type VectorSnapshotPage } from "@shared/api";
 import { AppError } from "@shared/errors";
+import { invalidToken } from "./handshake";
 import { askHost, type HostRequest, isSuccess, membersOf, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
 import { decodeVector, type LibraryData } from "./library-data";
 
 const SNAPSHOT_MAX_ATTEMPTS = 3;
 const VECTOR_PAGE_SIZE = 500;
+/** The total grows while the host imports. This is far more than it archives during one pull. */
+const MAX_VECTORS_ADDED_MEANWHILE = 5000;
 
 type Get = (part: string, query?: HostRequest["query"]) => ReturnType<typeof askHost>;
 
@@ -62,6 +65,10 @@ async function fetchGeneration(get: Get): Promise<number | null> {
 /** The database service tests the tables when it imports them. */
 async function fetchDbSnapshot(get: Get): Promise<SnapshotTablePayload[]> {
   const response = await get("db");
+  if (response.statusCode === 401) {
+    response.resume();
+    throw invalidToken();
+  }
   if (!isSuccess(response)) {
     throw new AppError("E_SNAPSHOT_DB", `拉取数据库快照失败（HTTP ${response.resume().statusCode}）`);
   }
@@ -74,14 +81,22 @@ async function fetchDbSnapshot(get: Get): Promise<SnapshotTablePayload[]> {
 
 async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
   const vectors: ImageVector[] = [];
+  let firstTotal: number | undefined;
   for (;;) {
     const response = await get("vectors", { offset: vectors.length, limit: VECTOR_PAGE_SIZE });
     if (!isSuccess(response)) {
       throw new AppError("E_SNAPSHOT_VEC", `拉取向量快照失败（HTTP ${response.resume().statusCode}）`);
     }
-    const { items, hasMore } = (await json(response)) as VectorSnapshotPage;
+    const { items, total, hasMore } = (await json(response)) as VectorSnapshotPage;
+    if (items.length === 0) return vectors;
+
+    firstTotal ??= total;
+    const announced = Math.min(total, firstTotal + MAX_VECTORS_ADDED_MEANWHILE) || 0;
+    if (vectors.length + items.length > announced) {
+      throw new AppError("E_SNAPSHOT_VEC", "拉取向量快照失败：主机发来的向量多于它声明的数量");
+    }
     for (const item of items) vectors.push(decodeVector(item));
-    if (items.length === 0 || !hasMore) return vectors;
+    if (!hasMore) return vectors;
   }
 }
 

@@ -2,7 +2,8 @@ import { randomUUID } from "node:crypto";
 import { stageRoot } from "@main/modules/import";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
-import { configureLanPathGuard, withLanPathGuard } from "@main/services/lan-path-guard";
+import { embeddingService, getStoredSpace } from "@main/services/embedding";
+import { configureLanPathGuard, isReallyInside, withLanPathGuard } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { getLibraryGeneration } from "@main/services/library-generation";
 import { describeError, logError, logWarn } from "@main/services/logger";
@@ -18,13 +19,15 @@ import { invokeHandlers } from "./handlers";
 configureLanPathGuard(() => {
   const roots = [stageRoot(), shell.info.tempDir, shell.info.userDataDir, getLibraryRoot()];
   return roots.filter((root) => root !== null);
-});
+}, isApplicationData);
 
 export function serverAppDeps(): ServerAppDeps {
   return {
     appVersion: shell.info.version,
     getToken: tokenIfAny,
     getLibraryRoot,
+    // A library that has only ever known one model has nothing stored.
+    getVectorSpace: async () => getStoredSpace() ?? (await embeddingService.loadedSpace()) ?? undefined,
     resolveLibraryFile,
     invokeHandlers: withLanPathGuard(invokeHandlers()),
     writeStageFile,
@@ -50,6 +53,13 @@ export function getToken(): string {
   const token = randomUUID().replaceAll("-", "");
   settingsService.setSecret(SETTING_KEYS.serverModeToken, token);
   return token;
+}
+
+/** Beside the database a mere name has a meaning: a journal, or an order to empty the tables at the next start. */
+function isApplicationData(path: string): boolean {
+  const { userDataDir, tempDir } = shell.info;
+  const isTemporary = isReallyInside(tempDir, userDataDir) && isReallyInside(path, tempDir);
+  return isReallyInside(path, userDataDir) && !isTemporary;
 }
 
 /** A host that has itself joined another would pass on that one's records, with its own files under them. */

@@ -1,8 +1,8 @@
 // Which of this machine's files a partner may fetch, and where its uploads go.
 
-import { statSync } from "node:fs";
 import { readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
+import { isRegularFile } from "@main/lib/files";
 import {
   dedupeFilename,
   FilenameSet,
@@ -57,12 +57,7 @@ export async function listStageFiles(stageDir: string): Promise<StagedFile[]> {
 
 function mayBeSent(path: string): boolean {
   const isInLibrary = libraryService.isConfigured() && libraryService.isInsideLibrary(path);
-  if (!isInLibrary && !isSharedTempPath(path)) return false;
-  try {
-    return statSync(path).isFile();
-  } catch {
-    return false;
-  }
+  return (isInLibrary || isSharedTempPath(path)) && isRegularFile(path);
 }
 
 /** The disk says which names are taken, so that two uploads at once cannot pick the same one. */

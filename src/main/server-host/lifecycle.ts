@@ -5,7 +5,7 @@ import { describeError, logError } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import { buildServerApp, LanServerHost } from "@server/index";
 import type { LanServerStatus } from "@shared/api";
-import { errorMessage } from "@shared/errors";
+import { errorCode, errorMessage } from "@shared/errors";
 import { announce, withdrawAnnouncement } from "./announcement";
 import { getToken, serverAppDeps } from "./deps";
 
@@ -48,7 +48,8 @@ async function start(port: number): Promise<void> {
     await announce(port);
   } catch (error) {
     const { message, stack } = describeError(error);
-    lastStartError = message;
+    lastStartError =
+      errorCode(error) === "EADDRINUSE" ? `端口已被占用，请换一个端口（当前为 ${port}）` : message;
     logError("MAIN", `[lan-server] 启动失败: ${message}`, stack);
     await app?.close().catch(() => {});
   }

@@ -31,6 +31,8 @@ export interface LanHandshakeInfo {
   features: string[];
   /** Absolute on the host; empty when it has none configured. */
   libraryRoot: string;
+  /** What made the host's vectors; the version is empty while they await a rebuild. Older hosts leave it out. */
+  vectorSpace?: { specVersion: string; modelIdentity: string };
 }
 
 /** The body of every answer with an HTTP error status. */
@@ -59,7 +61,7 @@ export interface RemoteConnectParams {
 
 /** This machine as a partner. */
 export interface RemoteStatus {
-  /** "disconnected": the host was lost; the snapshot stays readable while reconnecting goes on. */
+  /** "disconnected": the host was lost, and what only it can answer is refused while reconnecting goes on. */
   mode: "local" | "remote" | "disconnected";
   baseUrl: string | null;
   /** The last handshake. */

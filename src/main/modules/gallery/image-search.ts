@@ -1,4 +1,4 @@
-import { embeddingService } from "@main/services/embedding";
+import { assertModelFitsHost, embeddingService } from "@main/services/embedding";
 import { vectorStore } from "@main/services/vector";
 import { AppError } from "@shared/errors";
 import type { ImageSearchQuery } from "@shared/ipc";
@@ -12,6 +12,7 @@ const DEFAULT_MIN_SIMILARITY = 0.2;
 /** Compares the picture with every image of the scope that passes the gallery's filters. */
 export async function searchByImage(request: ImageSearchQuery): Promise<ImageSearchResult> {
   const { filePath, limit, minSimilarity, groupId, ...filters } = request;
+  await assertModelFitsHost();
   const { available, reason } = embeddingService.getCapability();
   if (!available) {
     throw new AppError("E_EMBED_UNAVAILABLE", reason || "嵌入模型不可用，请先在「设置」中配置 CLIP 模型");

@@ -1,7 +1,9 @@
+export { assertModelFitsHost } from "./host-model";
 export type { AssetKind } from "./model-files";
 export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
 export {
   forgetOtherSpecVersion,
+  getStoredSpace,
   getStoredSpecVersion,
   isSameSpace,
   storeSpecVersion,

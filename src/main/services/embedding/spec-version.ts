@@ -17,6 +17,13 @@ export function getStoredSpecVersion(): string | null {
   return settingsService.get(SETTING_KEYS.vectorSpecVersion) || null;
 }
 
+/** Null when no promise was ever made. The version of a withdrawn one is empty, as is an unknown identity. */
+export function getStoredSpace(): VectorSpace | null {
+  const specVersion = settingsService.get(SETTING_KEYS.vectorSpecVersion);
+  const modelIdentity = settingsService.get(SETTING_KEYS.vectorModelIdentity) ?? "";
+  return specVersion === undefined ? null : { specVersion, modelIdentity };
+}
+
 /** Without an identity, that of the next cloud model to be loaded under this version is adopted. */
 export function storeSpecVersion(specVersion: string, modelIdentity = ""): void {
   settingsService.set(SETTING_KEYS.vectorModelIdentity, modelIdentity);

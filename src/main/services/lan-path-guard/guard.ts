@@ -4,8 +4,14 @@ import { isPathInside, resolveRealPath } from "./containment";
 
 /** Keeps the paths that a partner names inside a few folders. Links are resolved before anything is judged. */
 export class LanPathGuard {
-  /** `rootsProvider` is asked at every check, so that a new library root counts at once. */
-  constructor(private readonly rootsProvider: () => string[]) {}
+  /**
+   * `rootsProvider` is asked at every check, so that a new library root counts at once. `isReadOnly` holds over
+   * every root, since one may lie within another.
+   */
+  constructor(
+    private readonly rootsProvider: () => string[],
+    private readonly isReadOnly: (realPath: string) => boolean,
+  ) {}
 
   /** Not the real path: the partner finds its results under the path that it sent. */
   assertReadable(value: string): string {
@@ -17,6 +23,7 @@ export class LanPathGuard {
   assertWritable(value: string): string {
     const { realPath, isRoot } = this.locate(value);
     if (isRoot) throw pathRefusal(`已拒绝写入/删除允许根目录本身：${value}`);
+    if (this.isReadOnly(realPath)) throw pathRefusal(`已拒绝写入/删除主机的应用数据：${value}`);
     return realPath;
   }
 

@@ -16,7 +16,10 @@ beforeEach(() => {
   symlinkSync(join(base, "lib/sub"), join(base, "lib/inward"));
   symlinkSync(join(base, "lib-evil"), join(base, "lib/outward"));
   symlinkSync(join(base, "gone"), join(base, "lib/dangling"));
-  configureLanPathGuard(() => [join(base, "root")]);
+  configureLanPathGuard(
+    () => [join(base, "root")],
+    (realPath) => realPath.endsWith("sub/own.db"),
+  );
 });
 
 /** What reaches the handler. "~" stands for the test's folder, both ways. */
@@ -46,6 +49,8 @@ it.each<[IpcChannel, unknown, string]>([
   ["convert:export", { outputDir: "~/lib/outward/new" }, "路径超出远程允许范围"],
   ["convert:export", { outputDir: "~/lib/dangling" }, "路径无法解析"],
   ["import:cleanup-stage", { dir: "~/lib/sub/.." }, "已拒绝写入/删除允许根目录本身"],
+  ["images:export", { outputDir: "~/lib/inward/own.db" }, "已拒绝写入/删除主机的应用数据"],
+  ["import:cleanup-stage", { dir: "~/lib/sub/own.db" }, "已拒绝写入/删除主机的应用数据"],
   ["import:scan-folder", null, "缺少路径参数：folder"],
   ["import:run", { folder: "" }, "缺少路径参数：folder"],
   ["images:export", { outputDir: ["/etc"] }, "非法路径参数：outputDir"],

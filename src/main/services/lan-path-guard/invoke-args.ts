@@ -8,8 +8,8 @@ const CHECKS = { read: "assertReadable", write: "assertWritable", delete: "asser
 
 let defaultGuard: LanPathGuard | undefined;
 
-export function configureLanPathGuard(rootsProvider: () => string[]): void {
-  defaultGuard = new LanPathGuard(rootsProvider);
+export function configureLanPathGuard(...limits: ConstructorParameters<typeof LanPathGuard>): void {
+  defaultGuard = new LanPathGuard(...limits);
 }
 
 /** The same handlers, each of which runs only after the paths in its argument have passed the guard. */
