@@ -31,9 +31,7 @@ export function BackupSection() {
 
   return (
     <Section title="本地数据备份">
-      <Hint>
-        进入协作模式前会自动备份本机数据库与向量；连接失败或需要退回本机数据时，可用这里的备份还原。
-      </Hint>
+      <Hint>进入协作模式前会自动备份本机数据库与向量，断开后自动还原；万一没有还原，可在这里手动恢复。</Hint>
       <div className="flex items-center gap-3">
         <Button disabled={!canRestoreBackup} onClick={() => setConfirming(true)}>
           {restoring.isPending ? "恢复中…" : "恢复本地备份"}

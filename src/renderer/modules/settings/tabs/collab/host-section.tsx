@@ -26,7 +26,9 @@ export function HostSection({ settings }: { settings: AppSettings }) {
   async function saveServerPort(serverModePort: number): Promise<void> {
     if (!(await saveSettings({ serverModePort }))) return;
     const now = await reload();
-    toastSuccess(now?.running ? `端口已保存，服务运行于 ${now.lanUrl}` : "端口已保存");
+    if (now?.running) toastSuccess(`端口已保存，服务运行于 ${now.lanUrl}`);
+    else if (now?.enabled && now.error) toastError(`局域网服务启动失败：${now.error}`);
+    else toastSuccess("端口已保存");
   }
 
   return (
@@ -46,7 +48,7 @@ export function HostSection({ settings }: { settings: AppSettings }) {
           {status?.token && <Token token={status.token} />}
         </>
       ) : (
-        <Hint>开启后局域网内的伙伴端可自动发现并连接本机图库（直连快照模式）。</Hint>
+        <Hint>开启后局域网内的伙伴端可扫描到本机，凭连接令牌使用本机图库。</Hint>
       )}
     </Section>
   );

@@ -9,6 +9,9 @@ import { useState } from "react";
 import { Hint, Section } from "../../layout";
 import { SecondaryButton } from "../../widgets";
 
+const PARTNER_CAN = "入库、复用、导出、去重、裁剪、抠图、放大和压缩都可以用";
+const HOST_ONLY = "店铺/品类/分组的编辑、修改或删除图片、标签、回收站和侵权自检只能在服务端做";
+
 export function PartnerSection() {
   const status = useRemoteStore((state) => state.status);
   return (
@@ -35,18 +38,16 @@ function Connection({ status: { mode, baseUrl, serverInfo } }: { status: RemoteS
   return (
     <>
       {mode === "remote" ? (
-        <p className="text-success">{`已连接：${baseUrl}（服务端 v${serverInfo?.appVersion ?? "?"} · 图库只读）`}</p>
+        <p className="text-success">{`已连接：${baseUrl}（服务端 v${serverInfo?.appVersion ?? "?"}）`}</p>
       ) : (
         <p className="text-warning">{`失联：${baseUrl}（自动重连中…）`}</p>
       )}
-      <Hint>
-        图库数据来自服务器快照；入库、店铺/品类/分组编辑等写操作已禁用。变形、超分、去重等其它功能不受影响。
-      </Hint>
+      <Hint>{`图库数据来自服务端。${PARTNER_CAN}；${HOST_ONLY}。`}</Hint>
       <div className="flex items-center gap-3">
         <SecondaryButton danger disabled={disconnecting.isPending} onClick={() => setConfirming(true)}>
           断开连接
         </SecondaryButton>
-        <Hint>断开后本地快照数据将被清除，回到空状态。</Hint>
+        <Hint>断开后本机自己的图库会自动恢复。</Hint>
       </div>
       <ConfirmDialog
         open={isConfirming}
@@ -56,7 +57,7 @@ function Connection({ status: { mode, baseUrl, serverInfo } }: { status: RemoteS
         onConfirm={disconnecting.start}
         onCancel={() => setConfirming(false)}
       >
-        断开后本地快照数据将被清除，回到空状态（服务端图库不受影响，重连后可重新拉取快照）。确认断开吗？
+        断开后本机自己的图库会自动恢复，服务端图库不受影响；各页面上未完成的操作不会保留。确认断开吗？
       </ConfirmDialog>
     </>
   );
@@ -105,9 +106,7 @@ function ConnectionForm({ lastError }: { lastError?: string | null }) {
         </Button>
       </InlineForm>
       {lastError && <p className="text-xs text-danger wrap-anywhere">{`上次连接失败：${lastError}`}</p>}
-      <Hint>
-        连接后本机拉取服务端图库快照（只读），图库右下角入库入口隐藏、图库写入禁用；变形/超分/去重不受影响。断开后快照清除。
-      </Hint>
+      <Hint>连接后本机改用服务端的图库，可以入库和复用；本机自己的图库会先备份，断开后自动恢复。</Hint>
       <ConfirmDialog
         open={isConfirming}
         title="连接到服务器"
@@ -117,10 +116,9 @@ function ConnectionForm({ lastError }: { lastError?: string | null }) {
       >
         连接后：
         <ul className="my-2 list-disc pl-5">
-          <li>本机数据库将被服务端数据覆盖（含图库元数据与向量）</li>
-          <li>图库右下角入库入口隐藏（按钮置灰），图库所有写入操作禁用</li>
-          <li>变形、超分、去重等其它功能不受影响</li>
-          <li>断开连接后本地快照将被清除</li>
+          <li>本机改用服务端的图库；本机自己的图库数据会先备份，断开后自动恢复</li>
+          <li>{PARTNER_CAN}</li>
+          <li>{HOST_ONLY}</li>
         </ul>
         确认要连接吗？
       </ConfirmDialog>
