@@ -1,5 +1,6 @@
-import { installFakeApi } from "@kit/fake-api";
+import { installFakeApi, remoteStatus } from "@kit/fake-api";
 import { holdReplies } from "@kit/held-replies";
+import { useRemoteStore } from "@renderer/stores/remote-store";
 import { AppError } from "@shared/errors";
 import { renderHook } from "@testing-library/react";
 import { expect, it } from "vitest";
@@ -31,6 +32,21 @@ it("asks for six at a time, in order, and not for a card that left while it wait
 
   for (const request of [1, 2, 4, 5, 6, 7, 8]) await answer(request, "data:");
   expect(asked()).toBe("012345689");
+});
+
+it("asks again for what failed while the host was lost, whether its card stayed or comes back", async () => {
+  const { answer, show, asked } = setUp();
+  const memory = new ThumbnailMemory();
+  useRemoteStore.setState({ status: remoteStatus("disconnected") });
+  const [stays, leaves] = [show("a", memory), show("b", memory)];
+  for (const request of [0, 1]) await answer(request, new Error("与主机失去连接"));
+  leaves.unmount();
+
+  useRemoteStore.setState({ status: remoteStatus("remote") });
+  show("b", memory);
+  for (const request of [2, 3]) await answer(request, "data:");
+
+  expect([asked(), stays.result.current.src]).toEqual(["abab", "data:"]);
 });
 
 it("calls only a vanished file missing, and asks no second time", async () => {

@@ -1,7 +1,7 @@
 // Previews of files outside the library. The main process decodes the whole image for each of them.
 
 import { invoke } from "@renderer/lib/requests/invoke";
-import { onHostIsBack } from "@renderer/stores/remote-store";
+import { isPartnerMachine, onHostIsBack } from "@renderer/stores/remote-store";
 import { isMissingSourceError } from "@shared/missing-source";
 import { useEffect, useState } from "react";
 
@@ -85,7 +85,8 @@ export function useThumbnailSrc(
       const thumbnail = await read(path, maxEdge);
       if (!current) return;
       hasFailed = thumbnail.unreadable;
-      memory?.set(path, thumbnail);
+      // On a partner the fault may lie with the network.
+      if (!hasFailed || !isPartnerMachine()) memory?.set(path, thumbnail);
       setLoaded({ path, maxEdge, thumbnail });
     };
     void scheduleThumbnail(load);
