@@ -53,7 +53,7 @@ export async function examineCopy(copy: string, { file }: Replacement): Promise<
   try {
     return await thumbnailService.render(copy);
   } catch (error) {
-    throw new Error(`新图片无法完整解码，文件可能已损坏，未替换：${errorMessage(error)}`);
+    throw new Error(`新图片无法完整解码，未替换：${errorMessage(error)}`);
   }
 }
 

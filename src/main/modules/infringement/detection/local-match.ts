@@ -59,7 +59,8 @@ export class LocalMatcher {
     const neighbours = search.status === "fulfilled" ? search.value : [];
 
     let failure: InfringementSignal | null = null;
-    if (phash === null) failure = localFailureNote("图片无法解码，文件可能已损坏");
+    if (hashing.status === "rejected")
+      failure = localFailureNote(`图片无法解码：${errorMessage(hashing.reason)}`);
     else if (search.status === "rejected")
       failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
     else if (this.isBlindTo(hashes)) failure = bytesOnlyNote();
