@@ -76,6 +76,15 @@ export async function makeNearCopy(source: string, target: string): Promise<stri
   return target;
 }
 
+/** The same design at another size, and otherwise untouched. */
+export async function makeResizedCopy(source: string, target: string, scale = 0.75): Promise<string> {
+  const { width } = await sharp(source).metadata();
+  await sharp(source)
+    .resize(Math.round(width * scale))
+    .toFile(target);
+  return target;
+}
+
 /** Every pixel another colour: it compresses badly, and shows a pixel that is out of place. */
 export function noisePicture(width: number, height: number): Sharp {
   const random = seededRandom(1);

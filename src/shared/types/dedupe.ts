@@ -19,9 +19,9 @@ interface DedupeOutcome {
   mode: DedupeMode;
   /** Image files found in the folder. */
   total: number;
-  /** The compared images outside the exact and perceptual-hash groups, from which the review starts. */
+  /** The compared images from which the review starts: all but the groups and copies that a hash has settled. */
   available: DedupeFile[];
-  /** Images that could not be compared. */
+  /** Images that could not be compared. They are not exported, unless a group that a hash found keeps them. */
   failed: FileFailure[];
   scannedAt: IsoTime;
 }
@@ -70,9 +70,9 @@ export interface DedupeStageStats {
 export type DuplicateType =
   /** Equal content hashes. */
   | "EXACT"
-  /** Perceptual hashes within the near threshold, or a similarity that reaches the hard threshold. */
+  /** Hashes within the near threshold or a similarity at the hard one, and all have the kept file's pixels. */
   | "NEAR_DUPLICATE"
-  /** A similarity between the gray and the hard threshold, or above it to what a hash group keeps. */
+  /** A similarity between the gray and the hard threshold, or closer members whose pixels differ. */
   | "VISUAL_SIMILAR"
   /** A new image whose similarity to an archived one reaches the gray threshold. */
   | "GALLERY_CONFLICT";
@@ -116,8 +116,8 @@ export interface DuplicateItem {
   /** To the closest other member, or to the best archive hit, 0 to 1. */
   similarity?: number;
   /**
-   * Arrives as "PENDING", and the pages keep their own decisions. Only a "VISUAL_SIMILAR" group that has
-   * taken in an exact or perceptual-hash group brings that one's spare copies as "EXCLUDE".
+   * Arrives as "PENDING", and the pages keep their own decisions. Only in a "VISUAL_SIMILAR" group do the
+   * confirmed copies of another member, by their bytes or their pixels, arrive as "EXCLUDE".
    */
   decision: ItemDecision;
   /** In a gallery conflict: the keep score from resolution and file size, 0 to 1. */

@@ -1,9 +1,9 @@
-import type { DuplicateGroup, DuplicateItem, DuplicateType, ItemDecision } from "@shared/types";
+import type { DuplicateGroup, DuplicateItem, DuplicateType } from "@shared/types";
 
 /** What found the group; each kind counts its groups from 0. */
 type GroupKind = "exact" | "phash" | "self" | "gallery";
 
-export type Member = Omit<DuplicateItem, "id" | "decision"> & { similarity: number; decision?: ItemDecision };
+export type Member = Omit<DuplicateItem, "id" | "decision"> & { similarity: number };
 
 export function buildGroup(
   kind: GroupKind,
@@ -16,8 +16,8 @@ export function buildGroup(
     type,
     status: "PENDING",
     items: members.map((member, place) => ({
-      decision: "PENDING",
       ...member,
+      decision: "PENDING",
       id: `${kind}-${index}-${place}`,
     })),
     maxSimilarity: highestSimilarity(members),

@@ -13,7 +13,7 @@ interface PHashResult {
   remainingFiles: FileMeta[];
 }
 
-/** Groups the copies of a picture that were resized or saved again. */
+/** Groups the copies of a picture that were resized or saved again, and just as well the designs of a series. */
 export class PerceptualHashDetector {
   /** The threshold is the largest number of differing bits that still unites two pictures. */
   constructor(private readonly nearThreshold: number) {}

@@ -1,27 +1,22 @@
-import { basename } from "node:path";
 import { galleryRepository } from "@main/modules/gallery";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
+import { isAutoProcessed } from "@shared/dedupe";
 import { AppError } from "@shared/errors";
 import type { DedupeParams, DedupeStage, DedupeStageStats, DuplicateGroup } from "@shared/types";
+import { ConfirmedCopies } from "./copies";
 import { type Digests, digestFiles, ExactDuplicateDetector } from "./exact-detector";
 import { ensureGalleryVectorSpec, isGalleryVectorSpecCurrent, matchGallery } from "./gallery-match";
 import { memberPaths } from "./groups";
 import { type FileMeta, getImageMetadata } from "./metadata";
-import {
-  areOfLoadedModel,
-  cacheVectors,
-  embedNewImages,
-  type NewVectors,
-  type ScannedVec,
-} from "./new-vectors";
+import { areOfLoadedModel, cacheVectors, embedNewImages, type NewVectors } from "./new-vectors";
 import { makePause } from "./pace";
 import { PerceptualHashDetector } from "./perceptual-detector";
 import type { GalleryTarget } from "./repository";
 import { buildResults, type Findings, listGroups, noFindings } from "./result";
-import { findSelfGroups, type Keepers, keepersOf } from "./self-groups";
+import { findSelfGroups } from "./self-groups";
 import type { PipelineResult } from "./service";
 
 const METADATA_WORKERS = 8;
@@ -54,41 +49,49 @@ export class DedupePipeline {
     return buildResults(mode, findings, groups, [...this.stages, COMPLETED]);
   }
 
-  /** Each level takes what the cheaper ones have left over; the model also takes what their groups keep. */
+  /** Each level takes what the cheaper ones have left over; the model takes all but the confirmed copies. */
   private async findAmong(files: FileMeta[], ctx: TaskContext): Promise<Partial<Findings>> {
     const { thresholdHard: hard, thresholdGray: gray, phashNearThreshold } = settingsService.getAll();
     const [onProgress, throwIfCancelled] = [ctx.progress.bind(ctx), ctx.throwIfCancelled.bind(ctx)];
 
     const exact = await new ExactDuplicateDetector().detect(files, onProgress, throwIfCancelled);
+    // Equal bytes that are no picture, such as empty downloads, go on alone and are named as failures.
+    const equalPictures = exact.groups.filter(({ items }) => items.every(({ width }) => width > 0));
+    const copies = new ConfirmedCopies(equalPictures, ctx);
+    const exactGroups = equalPictures.map((group) => copies.settle(group));
     this.endStage("HASHING", exact.hashedFiles.size, ctx);
 
     const detector = new PerceptualHashDetector(phashNearThreshold);
     const near = await detector.detect(files, memberPaths(exact.groups), onProgress, throwIfCancelled);
+    await copies.lookAmong(near.groups.map(({ items }) => items));
+    const phashGroups = near.groups.map((group) => copies.settle(group));
     this.endStage("PERCEPTUAL_HASH", near.hashedFiles.size, ctx);
 
-    // Equal bytes that are no picture, such as empty downloads, go on alone and are named as failures.
-    const exactGroups = exact.groups.filter(({ items }) => items.every(({ width }) => width > 0));
-    const hashGroups = [...exactGroups, ...near.groups];
-    const [grouped, keepers] = [memberPaths(hashGroups), keepersOf(hashGroups)];
-    const wanted = files.filter(({ path }) => !grouped.has(path) || keepers.has(path));
-    const { rest, keeperVectors } = setApart(
-      await embedWithOneModel(wanted, exact.hashedFiles, ctx),
-      keepers,
-    );
-    this.endStage("EMBEDDING", rest.vectors.length, ctx);
+    const wanted = files.filter(({ path }) => !copies.has(path));
+    const embedded = await embedWithOneModel(wanted, exact.hashedFiles, ctx);
+    const settled = memberPaths([...exactGroups, ...phashGroups].filter(isAutoProcessed));
+    const vectors = embedded.vectors.filter(({ meta }) => !settled.has(meta.path));
+    const keeperVectors = embedded.vectors.filter(({ meta }) => settled.has(meta.path));
+    this.endStage("EMBEDDING", vectors.length, ctx);
 
-    // The keepers come last, so that they never change how the other images group.
-    const compared = [...rest.vectors, ...keeperVectors];
-    const selfGroups = await findSelfGroups(compared, keepers, { hard, gray }, makePause(throwIfCancelled));
+    const selfGroups = await findSelfGroups(
+      // What the settled groups keep comes last, so that it never changes how the other images group.
+      [...vectors, ...keeperVectors],
+      [...equalPictures, ...near.groups],
+      copies,
+      { hard, gray },
+      makePause(throwIfCancelled),
+    );
     this.endStage("SELF_CLUSTER", selfGroups.length, ctx);
 
     const joined = memberPaths(selfGroups);
     const standsAlone = ({ items }: DuplicateGroup) => !items.some(({ path }) => joined.has(path));
     return {
-      ...rest,
+      vectors,
       keeperVectors,
+      failed: embedded.failed,
       exactGroups: exactGroups.filter(standsAlone),
-      phashGroups: near.groups.filter(standsAlone),
+      phashGroups: phashGroups.filter(standsAlone),
       selfGroups,
     };
   }
@@ -155,17 +158,6 @@ async function embedWithOneModel(files: FileMeta[], digests: Digests, ctx: TaskC
     if (await areOfLoadedModel(embedded)) return embedded;
     giveUpAfter(changes);
   }
-}
-
-/** A keeper is exported as a member of its group, so it counts neither as available nor as failed. */
-function setApart({ vectors, failed }: NewVectors, keepers: Keepers) {
-  const isKeeper = ({ meta }: ScannedVec) => keepers.has(meta.path);
-  const keeperNames = new Set(Array.from(keepers.keys(), (path) => basename(path)));
-  const rest: NewVectors = {
-    vectors: vectors.filter((vector) => !isKeeper(vector)),
-    failed: failed.filter(({ file }) => !keeperNames.has(file)),
-  };
-  return { rest, keeperVectors: vectors.filter(isKeeper) };
 }
 
 function giveUpAfter(modelChanges: number): void {

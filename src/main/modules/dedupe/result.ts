@@ -2,13 +2,12 @@ import { isAutoProcessed } from "@shared/dedupe";
 import type { DedupeMode, DedupeStageStats, DuplicateGroup } from "@shared/types";
 import type { GalleryConflict, SpecOutcome } from "./gallery-match";
 import type { NewVectors, ScannedVec } from "./new-vectors";
-import { recommendKeep } from "./recommendation";
 import type { PipelineResult } from "./service";
 
 /** What the stages of a run have found. */
 export interface Findings extends NewVectors {
   total: number;
-  /** Of the members that the exact and the perceptual groups keep. */
+  /** Of the members that the settled exact and perceptual groups keep. */
   keeperVectors: ScannedVec[];
   exactGroups: DuplicateGroup[];
   phashGroups: DuplicateGroup[];
@@ -31,11 +30,7 @@ export function noFindings(): Findings {
 }
 
 export function listGroups({ exactGroups, phashGroups, selfGroups, conflicts }: Findings): DuplicateGroup[] {
-  const recommend = (group: DuplicateGroup) => ({ ...group, recommendation: recommendKeep(group.items) });
-  return [
-    ...[...exactGroups, ...phashGroups, ...selfGroups].map(recommend),
-    ...conflicts.map(({ group }) => group),
-  ];
+  return [...exactGroups, ...phashGroups, ...selfGroups, ...conflicts.map(({ group }) => group)];
 }
 
 export function buildResults(

@@ -1,0 +1,135 @@
+// Tells an edit from what resizing and compression do to a picture. The figures were found on a few hundred
+// real designs with their copies, and on slogans with one digit changed.
+import type { Raster } from "@main/lib/raster";
+import { TimeSlice } from "@main/lib/time-slice";
+
+export const BLOCK_EDGE_PX = 4;
+const BLOCK_PIXELS = BLOCK_EDGE_PX ** 2;
+/** In levels of 255: what compression does to a flat area. */
+const FLAT_TOLERANCE = 3;
+/** Resizing moves an edge a little, and the difference that makes grows with the edge's contrast. */
+const CONTRAST_TOLERANCE = 0.25;
+/** A block stands out beyond these levels, plus this share of its tolerance, plus so many times the typical share. */
+const OUTLIER = { levels: 1, share: 0.1, timesTypical: 5 };
+/** Noise goes both ways. Along all edges together, a channel may lean to one side by this share of the tolerance. */
+const MAX_TINT = 0.15;
+/** Ink that one ground hides shows on the other. */
+const GROUNDS = [0, 255];
+const ANY_GROUND = [0];
+
+/**
+ * For two RGBA rasters of one size, in whole blocks. No block may exceed its tolerance, nor stand out from the
+ * rest: a copy differs a little along all its edges, while another digit differs in one spot alone.
+ * Thin lines in another ink differ along all edges too, but always in the same direction.
+ */
+export async function differOnlyByNoise(first: Raster, second: Raster): Promise<boolean> {
+  const [a, b] = [new Block(first), new Block(second)];
+  const slice = new TimeSlice();
+  const tally = new Tally();
+  for (let top = 0; top < first.height; top += BLOCK_EDGE_PX) {
+    for (let left = 0; left < first.width; left += BLOCK_EDGE_PX) {
+      a.moveTo(left, top);
+      b.moveTo(left, top);
+      if (a.isAll(a.firstPixel) && b.isAll(a.firstPixel)) continue;
+      for (const ground of a.isOpaque && b.isOpaque ? ANY_GROUND : GROUNDS) tally.add(a, b, ground);
+    }
+    if (tally.worstShare > 1) return false;
+    await slice.yieldIfSpent();
+  }
+  return tally.isNoise();
+}
+
+/** The differences so far, as shares of their tolerance. In the sums a block weighs as much as its contrast. */
+class Tally {
+  worstShare = 0;
+  private worstOutlier = 0;
+  private weight = 0;
+  private shares = 0;
+  private readonly tints = new Float64Array(3);
+
+  add(a: Block, b: Block, ground: number): void {
+    const contrast = a.layOn(ground) + b.layOn(ground);
+    const tolerance = FLAT_TOLERANCE + CONTRAST_TOLERANCE * contrast;
+    const share = a.distanceTo(b) / tolerance;
+    this.worstOutlier = Math.max(this.worstOutlier, share - OUTLIER.levels / tolerance);
+    this.worstShare = Math.max(this.worstShare, share);
+    this.weight += contrast;
+    this.shares += share * contrast;
+    for (let channel = 0; channel < 3; channel++) {
+      const tint = ((a.means[channel] ?? 0) - (b.means[channel] ?? 0)) / tolerance;
+      this.tints[channel] = (this.tints[channel] ?? 0) + tint * contrast;
+    }
+  }
+
+  isNoise(): boolean {
+    const typicalShare = this.shares / this.weight || 0;
+    return (
+      this.worstOutlier <= OUTLIER.share + OUTLIER.timesTypical * typicalShare &&
+      this.tints.every((tint) => Math.abs(tint) <= MAX_TINT * this.weight)
+    );
+  }
+}
+
+/** A window that moves over a raster. It has 65,000 places in a large one, so it reuses its memory. */
+class Block {
+  private readonly source: DataView;
+  /** Red in the lowest byte, alpha in the highest. */
+  private readonly pixels = new Int32Array(BLOCK_PIXELS);
+  /** The reds, the greens and the blues, as `layOn` left them. */
+  private readonly levels = new Float32Array(3 * BLOCK_PIXELS);
+  readonly means = new Float32Array(3);
+  isOpaque = true;
+
+  constructor(private readonly raster: Raster) {
+    this.source = new DataView(raster.data.buffer, raster.data.byteOffset, raster.data.byteLength);
+  }
+
+  get firstPixel(): number {
+    return this.pixels[0] ?? 0;
+  }
+
+  moveTo(left: number, top: number): void {
+    let common = -1;
+    for (let row = 0; row < BLOCK_EDGE_PX; row++) {
+      const start = (top + row) * this.raster.width + left;
+      for (let column = 0; column < BLOCK_EDGE_PX; column++) {
+        const pixel = this.source.getInt32(4 * (start + column), true);
+        this.pixels[row * BLOCK_EDGE_PX + column] = pixel;
+        common &= pixel;
+      }
+    }
+    this.isOpaque = common >>> 24 === 255;
+  }
+
+  isAll(pixel: number): boolean {
+    for (let at = 0; at < BLOCK_PIXELS; at++) if (this.pixels[at] !== pixel) return false;
+    return true;
+  }
+
+  /** Answers the contrast on that grey: the mean distance of a level from the mean of its channel. */
+  layOn(ground: number): number {
+    const { pixels, levels } = this;
+    let distances = 0;
+    for (let channel = 0; channel < 3; channel++) {
+      const start = channel * BLOCK_PIXELS;
+      let sum = 0;
+      for (let at = 0; at < BLOCK_PIXELS; at++) {
+        const pixel = pixels[at] ?? 0;
+        const level = ground + (((pixel >> (8 * channel)) & 255) - ground) * (pixel >>> 24) * (1 / 255);
+        levels[start + at] = level;
+        sum += level;
+      }
+      const mean = sum / BLOCK_PIXELS;
+      this.means[channel] = mean;
+      for (let at = start; at < start + BLOCK_PIXELS; at++) distances += Math.abs((levels[at] ?? 0) - mean);
+    }
+    return distances / levels.length;
+  }
+
+  distanceTo(other: Block): number {
+    let sum = 0;
+    for (let at = 0; at < this.levels.length; at++)
+      sum += Math.abs((this.levels[at] ?? 0) - (other.levels[at] ?? 0));
+    return sum / this.levels.length;
+  }
+}

@@ -1,0 +1,66 @@
+// Whether two files hold one design. Hashes and models see a picture as a whole, and so take the designs of a
+// series for copies; here no single spot may differ by more than resizing and compression explain.
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { type Raster, toRaster } from "@main/lib/raster";
+import { sharp } from "@main/lib/sharp";
+import type { PixelSize } from "@shared/types";
+import { BLOCK_EDGE_PX, differOnlyByNoise } from "./block-difference";
+import { LruMap } from "./lru-map";
+
+const MAX_EDGE_PX = 1024;
+/** Shrunk to under this share and under this size, a picture has lost the small print that tells a series apart. */
+const PREVIEW = { share: 1 / 4, edgePx: 1000 };
+/** Of up to 4 MB each. */
+const REMEMBERED_ORIGINALS = 16;
+
+/** Decodes an original once for all the files that are compared with it in a row. */
+export class PixelComparer {
+  private readonly originals = new LruMap<Promise<Raster>>(REMEMBERED_ORIGINALS);
+  /** Side by side, the time slices of the comparisons would add up and hold the main thread. */
+  private readonly oneAtATime = limitConcurrency(1);
+
+  /** By their paths. A file that cannot be decoded is the same as no other. */
+  async areSame(original: string, copy: string): Promise<boolean> {
+    try {
+      const size = commonSize(...(await Promise.all([uprightSize(original), uprightSize(copy)])));
+      if (!size) return false;
+      const rasters = await Promise.all([this.recall(original, size), decode(copy, size)]);
+      return await this.oneAtATime(() => differOnlyByNoise(...rasters));
+    } catch {
+      return false;
+    }
+  }
+
+  private recall(original: string, size: PixelSize): Promise<Raster> {
+    const key = `${size.width}x${size.height} ${original}`;
+    const raster = this.originals.get(key) ?? decode(original, size);
+    this.originals.set(key, raster);
+    return raster;
+  }
+}
+
+async function uprightSize(path: string): Promise<PixelSize> {
+  return (await sharp(path).metadata()).autoOrient;
+}
+
+/**
+ * Half the smaller picture's, where it no longer shows how that one was resized. None for a mere preview,
+ * or for other proportions than the rounding of its sides explains.
+ */
+function commonSize(a: PixelSize, b: PixelSize): PixelSize | null {
+  const [small, large] = a.width * a.height <= b.width * b.height ? [a, b] : [b, a];
+  const skew = Math.abs(small.width * large.height - small.height * large.width);
+  if (skew > large.width + large.height) return null;
+  const edgePx = Math.max(small.width, small.height);
+  if (edgePx < PREVIEW.edgePx && small.width < PREVIEW.share * large.width) return null;
+
+  const scale = Math.min(0.5, MAX_EDGE_PX / edgePx);
+  const inWholeBlocks = (side: number) => BLOCK_EDGE_PX * Math.ceil((side * scale) / BLOCK_EDGE_PX);
+  return { width: inWholeBlocks(small.width), height: inWholeBlocks(small.height) };
+}
+
+function decode(path: string, { width, height }: PixelSize): Promise<Raster> {
+  // The decoders' own shrinking differs from format to format.
+  const resized = sharp(path).autoOrient().resize(width, height, { fit: "fill", fastShrinkOnLoad: false });
+  return toRaster(resized.toColourspace("srgb").ensureAlpha());
+}
