@@ -1,3 +1,4 @@
+import type { ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
 
 interface DecisionMarksProps {
@@ -8,7 +9,7 @@ interface DecisionMarksProps {
   onToggleExclude: () => void;
 }
 
-/** What lies on a group member's picture, in the list and in full screen alike. */
+/** What lies on a group member's picture, in the list and in full screen alike. All keep to its edges. */
 export function DecisionMarks({
   filename,
   isExcluded,
@@ -19,7 +20,7 @@ export function DecisionMarks({
   return (
     <>
       {isExcluded && (
-        <span className="pointer-events-none absolute inset-0 m-auto size-fit rounded bg-danger px-1.5 text-xs font-semibold text-white line-through">
+        <span className="pointer-events-none absolute -bottom-1.5 left-1 rounded bg-danger px-1 text-2xs leading-4 font-semibold text-white">
           排除
         </span>
       )}
@@ -40,4 +41,11 @@ export function DecisionMarks({
       </button>
     </>
   );
+}
+
+/** The colour of the ring around the picture. An excluded one is not faded: the seller must be able to check it. */
+export function frameOf(decision: ItemDecision | undefined, isRecommended: boolean): string {
+  if (decision === "KEEP") return "ring-success";
+  if (decision === "EXCLUDE") return "ring-danger";
+  return isRecommended ? "ring-warning" : "ring-gray-700";
 }

@@ -3,16 +3,11 @@ import { clsx } from "clsx";
 import { ZoomIn } from "lucide-react";
 import { type MouseEvent, useRef } from "react";
 import { describeSize } from "../../rules";
-import { DecisionMarks } from "../decision-marks";
+import { DecisionMarks, frameOf } from "../decision-marks";
 import { ReviewPicture } from "../pictures";
 
 /** As many as there are digit keys. */
 export const NUMBERED_CARDS = 9;
-
-const FRAMES: Partial<Record<ItemDecision, string>> = {
-  KEEP: "ring-success shadow-[0_0_16px] shadow-success/50",
-  EXCLUDE: "ring-danger/60",
-};
 
 const MARK = "absolute flex h-5 min-w-5 items-center justify-center rounded text-xs text-white";
 
@@ -38,7 +33,10 @@ export function FullThumb({
   onEnlarge,
 }: FullThumbProps) {
   const { filename } = item;
-  const frame = (decision && FRAMES[decision]) ?? (isRecommended ? "ring-warning" : "ring-gray-700");
+  const frame = clsx(
+    frameOf(decision, isRecommended),
+    decision === "KEEP" && "shadow-[0_0_16px] shadow-success/50",
+  );
   const beforeClick = useRef<ItemDecision>("PENDING");
 
   function click({ detail }: MouseEvent): void {
@@ -55,10 +53,7 @@ export function FullThumb({
   return (
     <figure style={{ width: edgePx }} className="text-center text-xs">
       <div className={clsx("group relative mb-2 aspect-square rounded-lg ring-3", frame)}>
-        <ReviewPicture
-          item={item}
-          className={clsx("size-full rounded-lg", decision === "EXCLUDE" && "opacity-35")}
-        />
+        <ReviewPicture item={item} className="size-full rounded-lg" />
         <button
           type="button"
           title={`${filename}（${index + 1}）· 双击查看大图`}

@@ -1,7 +1,6 @@
 import { Badge, Button } from "@renderer/components/ui";
 import { formatSimilarity } from "@shared/dedupe";
 import type { DedupeHit, ItemDecision } from "@shared/types";
-import { clsx } from "clsx";
 import { sortedHits } from "../../rules";
 import { review, useReviewStore } from "../../store/review-store";
 import { HitPicture, HitPlace, ReviewPicture } from "../pictures";
@@ -18,10 +17,7 @@ export function GalleryCompareRow(props: GroupRowProps) {
   return (
     <GroupBox {...props} tint={tint} className="flex gap-4">
       <div data-inert className="flex w-26 shrink-0 cursor-auto flex-col items-center gap-1">
-        <ReviewPicture
-          item={item}
-          className={clsx("size-24 rounded", decision === "EXCLUDE" && "opacity-40")}
-        />
+        <ReviewPicture item={item} className="size-24 rounded" />
         <p title={item.filename} className="max-w-full truncate text-xs">
           {item.filename}
         </p>

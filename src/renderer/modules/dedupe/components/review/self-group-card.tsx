@@ -5,7 +5,7 @@ import { Maximize } from "lucide-react";
 import { describeSimilarity, describeSize, TYPE_LABELS } from "../../rules";
 import { statusOf } from "../../store/decisions";
 import { review, toggleDecision, useReviewStore } from "../../store/review-store";
-import { DecisionMarks } from "../decision-marks";
+import { DecisionMarks, frameOf } from "../decision-marks";
 import { ReviewPicture } from "../pictures";
 import { GroupBox, type GroupRowProps, tabIndexIn } from "./group-box";
 
@@ -26,7 +26,7 @@ export function SelfGroupCard(props: GroupRowProps) {
         <span className="ml-auto">{`相似度: ${describeSimilarity(group)}`}</span>
         <span>{`保留 ${keepCount}/${items.length} 张`}</span>
       </header>
-      <div className="-m-1 flex gap-2 overflow-x-auto p-1">
+      <div className="-m-1 flex gap-2 overflow-x-auto p-1 pb-2">
         {items.map((item) => (
           <Thumb
             key={item.id}
@@ -62,20 +62,13 @@ interface ThumbProps {
 
 function Thumb({ group, item, decision, tabIndex }: ThumbProps) {
   const isRecommended = group.recommendation?.keepItemId === item.id;
-  const undecidedFrame = isRecommended ? "ring-warning" : "ring-gray-700";
 
   return (
     <div
       title={`${item.filename}\n${describeSize(item)}`}
-      className={clsx(
-        "relative size-20 shrink-0 rounded ring-2",
-        decision === "KEEP" ? "ring-success" : undecidedFrame,
-      )}
+      className={clsx("relative size-20 shrink-0 rounded ring-2", frameOf(decision, isRecommended))}
     >
-      <ReviewPicture
-        item={item}
-        className={clsx("size-full rounded", decision === "EXCLUDE" && "opacity-40")}
-      />
+      <ReviewPicture item={item} className="size-full rounded" />
       <input
         type="checkbox"
         title="保留"
