@@ -1,7 +1,7 @@
 import { copyFile, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { startApp } from "@kit/app";
-import { makeImage, makeInkDesign, makeNearCopy } from "@kit/images";
+import { makeImage, makeInkDesign, makeNearCopy, makeResizedCopy } from "@kit/images";
 import { startPair } from "@kit/lan";
 import { makeLibrary } from "@kit/library";
 import { installTinyModel } from "@kit/models";
@@ -25,12 +25,12 @@ it("takes a folder through all three steps with the keyboard alone", async () =>
   await app.shell.answerDialog(folder);
   await activate("选择整个文件夹");
   await activate("开始自去重（12 张）");
-  await page.getByText("自动处理的组中已排除 3 张，请过目").waitFor();
+  await page.getByText("自动处理的组中已排除 2 张，请过目").waitFor();
   await page.getByText(/^损坏.png：无法比对：/).waitFor();
 
   // Both exact copies by mistake, then both colours on purpose.
   await keys("a");
-  await page.getByText("本批保留 9 张").waitFor();
+  await page.getByText("本批保留 10 张").waitFor();
   await keys("Control+z", "ArrowRight", "ArrowRight", "Enter");
   await page.getByRole("dialog").getByText("换色-红.png").waitFor();
   await keys("a", "Enter");
@@ -50,6 +50,7 @@ it("takes a folder through all three steps with the keyboard alone", async () =>
   await activate("选择…");
   await page.getByText(outputDir).waitFor();
   await activate("确认并导出（8 张）");
+  await page.getByRole("dialog").getByText("本批图片：12 张（已含图库比对）").waitFor();
   await activate("确认导出（8 张）");
 
   const summary = page.getByRole("region", { name: "导出完成" });
@@ -94,7 +95,7 @@ async function makeBatch(archived: string[]): Promise<string> {
   const folder = tempDir();
   const at = (name: string) => join(folder, `${name}.png`);
   await copyFile(await makeImage(at("原图-1")), at("原图-2"));
-  await makeNearCopy(await makeImage(at("尺寸-小"), { seed: 2 }), at("尺寸-大"));
+  await makeResizedCopy(await makeImage(at("尺寸-大"), { seed: 2, width: 256 }), at("尺寸-小"));
   await sharp(await makeImage(at("换色-原"), { seed: 31 }))
     .modulate({ hue: 25 })
     .toFile(at("换色-红"));

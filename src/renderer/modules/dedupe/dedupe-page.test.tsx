@@ -37,6 +37,43 @@ describe("the review", () => {
     expect([review().currentGroupId, review().getExcludeList()]).toEqual(["c", ["b.png"]]);
   });
 
+  it("stays on a group that was decided in full screen, so that Enter cannot exclude the next one", async () => {
+    await openPage();
+    const groups = ["a", "b"].map((name) => testGroup("VISUAL_SIMILAR", name, `${name}2`));
+    await runSelf(testDedupeResult({ groups: [testGroup("EXACT", "x", "y"), ...groups] }));
+    await clickButtons("仅看待审核");
+    fireEvent.click(screen.getByText("全屏态"));
+
+    await type("a");
+    screen.getByText("第 1 / 2 组");
+    await type("Enter");
+
+    screen.getByText("第 1 / 1 组");
+    expect([review().currentGroupId, review().getExcludeList()]).toEqual(["b", ["y.png"]]);
+  });
+
+  it("counts the automatic exclusions in a group that awaits review too, but not the seller's own", async () => {
+    await openPage();
+    const merged = testGroup("VISUAL_SIMILAR", "c", "d", "e");
+    merged.items[2]!.decision = "EXCLUDE";
+    await runSelf(testDedupeResult({ groups: [...COPIES.groups, merged] }));
+
+    await clickButtons("排除 d.png");
+
+    screen.getByText("自动处理的组中已排除 2 张，请过目");
+  });
+
+  it("names a kept member that was not compared, without counting it as left out of the export", async () => {
+    await openPage();
+    await runSelf({ ...COPIES, failed: [{ ...BROKEN, file: "a.png" }, BROKEN] });
+    screen.getByText("a.png：无法比对：损坏");
+    screen.getByText(/其中 1 张在下面的重复组里/);
+
+    await clickButtons("直接导出");
+
+    screen.getByText("无法分析：1 张（不导出）");
+  });
+
   it("excludes nothing while Enter is merely held down", async () => {
     await openPage();
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
@@ -127,6 +164,19 @@ describe("the second step", () => {
     await clickButtons(/^2\s*图库去重$/);
 
     screen.getByText(CARRY_FIRST);
+  });
+
+  it("discards one design only while E is held down", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    await clickButtons("下一步：图库去重 →");
+    const groups = ["a", "b"].map((name) => testGroup("GALLERY_CONFLICT", name));
+    await run("开始图库去重", testDedupeResult({ mode: "gallery", groups }));
+    await type("f");
+
+    for (const repeat of [false, true]) fireEvent.keyDown(document.body, { key: "e", repeat });
+
+    expect(review().getExcludeList()).toEqual(["a.png"]);
   });
 
   it("gives no all-clear for conflicts that the first step's filter hides", async () => {

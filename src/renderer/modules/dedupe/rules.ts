@@ -2,7 +2,14 @@
 
 import { inMiB } from "@shared/bytes";
 import { formatSimilarity } from "@shared/dedupe";
-import type { DedupeHit, DedupeResultV2, DuplicateGroup, DuplicateItem, DuplicateType } from "@shared/types";
+import type {
+  DedupeHit,
+  DedupeResultV2,
+  DuplicateGroup,
+  DuplicateItem,
+  DuplicateType,
+  FileFailure,
+} from "@shared/types";
 
 export const TYPE_LABELS: Record<DuplicateType, string> = {
   EXACT: "🔴 完全重复",
@@ -31,8 +38,14 @@ export function sortedHits({ galleryHits = [] }: DuplicateGroup): DedupeHit[] {
   return galleryHits.toSorted((a, b) => b.similarity - a.similarity);
 }
 
-export function describeScope({ mode }: DedupeResultV2): string {
-  return mode === "gallery" ? "已含图库比对" : "仅自去重";
+export function describeBatch(total: number, { mode }: DedupeResultV2): string {
+  return `本批图片：${total} 张（${mode === "gallery" ? "已含图库比对" : "仅自去重"}）`;
+}
+
+/** The failures that cost their file its export. A group's member goes by its decision, compared or not. */
+export function outsideGroups(failures: FileFailure[], groups: DuplicateGroup[]): FileFailure[] {
+  const members = new Set(groups.flatMap(({ items }) => items.map(({ filename }) => filename)));
+  return failures.filter(({ file }) => !members.has(file));
 }
 
 export function csvRowCount({ groups, available, failed }: DedupeResultV2): number {

@@ -5,6 +5,7 @@ import { toastSuccess } from "@renderer/stores/toast-store";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { FileFailure, IsoTime } from "@shared/types";
 import { useEffect, useState } from "react";
+import { outsideGroups } from "../rules";
 import { review, useReviewStore } from "../store/review-store";
 import { unstagedOf } from "./use-intake";
 
@@ -12,6 +13,8 @@ import { unstagedOf } from "./use-intake";
 export interface CarriedBatch {
   dir: string;
   count: number;
+  /** Of the batch as it began. */
+  total: number;
   /** Of the result that it was carried from. */
   scannedAt: IsoTime;
   /** What stayed behind. The second result knows nothing of either. */
@@ -60,6 +63,7 @@ async function copyKeptImages(unstaged: FileFailure[]): Promise<CarriedBatch> {
 
   const copy = await invoke("import:stage-files", { filePaths, hold: true });
   if (copy.staged.length === 0) throw new Error("图片拷贝失败，无法进入图库去重");
-  const failed = [...result.failed, ...unstaged, ...unstagedOf(copy)];
-  return { dir: copy.stageDir, count: copy.staged.length, scannedAt: result.scannedAt, excluded, failed };
+  const failed = [...outsideGroups(result.failed, result.groups), ...unstaged, ...unstagedOf(copy)];
+  const { total, scannedAt } = result;
+  return { dir: copy.stageDir, count: copy.staged.length, total, scannedAt, excluded, failed };
 }

@@ -7,10 +7,7 @@ export function useFilteredGroups(): DuplicateGroup[] {
   return useReviewStore(useShallow((state) => state.getFilteredGroups()));
 }
 
-/**
- * The moves go by the list as it is on the screen. A decision that is followed by a move may take its group
- * out of the filter, and the move still lands on the group that stood after it.
- */
+/** The moves go by the list as it is on the screen. */
 export function useReviewNavigation() {
   const filtered = useFilteredGroups();
   const currentGroupId = useReviewStore((state) => state.currentGroupId);

@@ -6,6 +6,7 @@ import { canRemoteDedupe, isPartnerMachine } from "@renderer/stores/remote-store
 import { toastError } from "@renderer/stores/toast-store";
 import type { DedupeNodeConfig, DedupeResultV2, FileFailure } from "@shared/types";
 import { useEffect, useState } from "react";
+import { outsideGroups } from "../rules";
 import { review, useReviewStore } from "../store/review-store";
 import { useCarriedBatch } from "./use-carried-batch";
 import { useDetailsExport } from "./use-details-export";
@@ -43,8 +44,10 @@ export function useWizard() {
   useKeptMounted(result !== null || carried.batch !== null);
 
   const earlierBatch = result?.mode === "gallery" ? carried.batch : null;
-  /** Every image of the batch that fell out on the way, in whichever step. */
+  /** Every image of the batch that could not be compared, in whichever step. */
   const failures = [...(earlierBatch?.failed ?? intake.unstaged), ...(result?.failed ?? [])];
+  const leftOut = outsideGroups(failures, result?.groups ?? []);
+  const batchTotal = (earlierBatch ?? result)?.total ?? 0;
   const maxUnlocked = result ? 3 : 1;
 
   function selectStep(chosen: number): void {
@@ -94,7 +97,7 @@ export function useWizard() {
     intake.keepOnly(({ filename }) => !discarded.has(filename));
     carried.drop();
     clearOwnResult();
-    setSummary({ ...outcome, discarded: [...discarded], failed: failures });
+    setSummary({ ...outcome, discarded: [...discarded], failed: leftOut });
     setStep(3);
   }
 
@@ -127,6 +130,8 @@ export function useWizard() {
     maxUnlocked,
     result,
     failures,
+    leftOut,
+    batchTotal,
     summary,
     target,
     isBusy,

@@ -26,9 +26,11 @@ export function withoutRepeats(groups: DuplicateGroup[]): DuplicateGroup[] {
 }
 
 export function initialDecisions(groups: DuplicateGroup[]): ReviewDecisions {
-  return decideGroups(groups, (group) =>
-    isAutoProcessed(group) ? recommended(group) : decideItems(group, ({ decision }) => decision),
-  );
+  return decideGroups(groups, decidedAtFirst);
+}
+
+function decidedAtFirst(group: DuplicateGroup): GroupDecisions {
+  return isAutoProcessed(group) ? recommended(group) : decideItems(group, ({ decision }) => decision);
 }
 
 export function decideGroups(
@@ -74,17 +76,29 @@ export function pendingGroups(groups: DuplicateGroup[], decisions: ReviewDecisio
   return groups.filter((group) => statusOf(group, decisions[group.id]) === "PENDING");
 }
 
+/** The staying group passes whatever its status has become. */
 export function filterGroups(
   groups: DuplicateGroup[],
   decisions: ReviewDecisions,
   { type, status, hideAutoProcessed }: ReviewFilter,
+  stayingId: string | null,
 ): DuplicateGroup[] {
   return groups.filter(
     (group) =>
       (type === "ALL" || type === group.type) &&
-      (status === "ALL" || status === statusOf(group, decisions[group.id])) &&
+      (status === "ALL" || group.id === stayingId || status === statusOf(group, decisions[group.id])) &&
       !(hideAutoProcessed && isAutoProcessed(group)),
   );
+}
+
+export function startsWithExclusions(group: DuplicateGroup): boolean {
+  return Object.values(decidedAtFirst(group)).includes("EXCLUDE");
+}
+
+/** How many of the exclusions that the group started with still stand. */
+export function countAutoExcluded(group: DuplicateGroup, decisions: GroupDecisions = {}): number {
+  const atFirst = decidedAtFirst(group);
+  return group.items.filter(({ id }) => atFirst[id] === "EXCLUDE" && decisions[id] === "EXCLUDE").length;
 }
 
 export function filenamesDecided(

@@ -28,7 +28,7 @@ interface ReviewData {
   groups: DuplicateGroup[];
   decisions: ReviewDecisions;
   reviewMode: ReviewMode;
-  /** May name a group that the filter hides. */
+  /** In the list, it may name a group that the filter hides. */
   currentGroupId: string | null;
   history: HistoryEntry[];
   redoStack: HistoryEntry[];
@@ -101,7 +101,13 @@ export const useReviewStore = create<ReviewState>((set, get) => ({
     });
   },
   clear: () => set({ ...NO_REVIEW, scrollToBottomToken: 0 }),
-  setReviewMode: (reviewMode) => set({ reviewMode }),
+  setReviewMode(reviewMode) {
+    if (reviewMode === "list") return set({ reviewMode });
+    // Full screen holds on to the current group, so that must be one that the list shows.
+    const shown = get().getFilteredGroups();
+    const current = shown.find(({ id }) => id === get().currentGroupId) ?? shown[0];
+    set({ reviewMode, currentGroupId: current?.id ?? null });
+  },
   setFilter: (change) => set({ filter: { ...get().filter, ...change } }),
   setCurrentGroup: (currentGroupId) => set({ currentGroupId }),
   triggerScrollToBottom: () => set({ scrollToBottomToken: get().scrollToBottomToken + 1 }),
@@ -154,7 +160,11 @@ export const useReviewStore = create<ReviewState>((set, get) => ({
     const group = findGroup(groupId);
     return group ? statusOf(group, get().decisions[groupId]) : "PENDING";
   },
-  getFilteredGroups: () => filterGroups(get().groups, get().decisions, get().filter),
+  getFilteredGroups() {
+    const { groups, decisions, filter, reviewMode, currentGroupId } = get();
+    // If a decision took the group off the screen, the Enter that was meant for it would exclude the next.
+    return filterGroups(groups, decisions, filter, reviewMode === "fullscreen" ? currentGroupId : null);
+  },
   getStats() {
     const { groups, decisions } = get();
     const pending = pendingGroups(groups, decisions).length;

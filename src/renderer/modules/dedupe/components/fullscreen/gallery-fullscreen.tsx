@@ -24,7 +24,8 @@ export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateI
   }
   useShortcuts({
     Enter: unlessOnButton(() => decide("KEEP")),
-    e: () => decide("EXCLUDE"),
+    // Held down, it would discard design after design unseen.
+    e: (event) => event.repeat || decide("EXCLUDE"),
     ArrowLeft: goPrev,
     ArrowRight: advance,
   });

@@ -1,10 +1,9 @@
 import { Button, Notice } from "@renderer/components/ui";
-import { isAutoProcessed } from "@shared/dedupe";
 import type { DedupeResultV2, FileFailure } from "@shared/types";
 import { type ReactNode, useEffect } from "react";
 import { useReviewKeyboard } from "../../hooks/use-review-keyboard";
 import { enterFullscreen } from "../../hooks/use-review-navigation";
-import { filenamesDecided } from "../../store/decisions";
+import { countAutoExcluded, startsWithExclusions } from "../../store/decisions";
 import { review, useReviewStore } from "../../store/review-store";
 import { FailedFiles } from "../failed-files";
 import { reviewThumbnails } from "../pictures";
@@ -33,7 +32,7 @@ export function Review({ result, failures, children }: ReviewProps) {
         <div className="flex flex-col gap-2 pt-3">
           <DedupeSummary result={{ ...result, failed: failures }} />
           {result.stages.length > 0 && <PipelineProgress stages={result.stages} />}
-          <FailedFiles failures={failures} />
+          <FailedFiles failures={failures} groups={result.groups} />
           <AutoExcludedNotice />
         </div>
         <ReviewToolbar />
@@ -44,12 +43,12 @@ export function Review({ result, failures, children }: ReviewProps) {
   );
 }
 
-/** Nobody is asked about these groups, and the hashes do take the designs of one series for copies. */
+/** Nobody is asked about the copies, be they in a settled group or in one that awaits review. */
 function AutoExcludedNotice() {
-  const count = useReviewStore(
-    ({ groups, decisions }) => filenamesDecided(groups.filter(isAutoProcessed), decisions, "EXCLUDE").length,
+  const count = useReviewStore(({ groups, decisions }) =>
+    groups.reduce((sum, group) => sum + countAutoExcluded(group, decisions[group.id]), 0),
   );
-  const first = useReviewStore(({ groups }) => groups.find(isAutoProcessed));
+  const first = useReviewStore(({ groups }) => groups.find(startsWithExclusions));
   if (!first) return null;
 
   const lookThrough = () => {

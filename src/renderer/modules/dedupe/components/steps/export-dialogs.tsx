@@ -1,10 +1,11 @@
 import { ConfirmDialog } from "@renderer/components/ui";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { useKeptCount } from "../../hooks/use-kept-count";
-import { csvRowCount, describeScope } from "../../rules";
+import { csvRowCount, describeBatch } from "../../rules";
 import type { StepProps } from "./parts";
 
-export function ExportDialogs({ wizard: { result, failures, imageExport, detailsExport } }: StepProps) {
+export function ExportDialogs({ wizard }: StepProps) {
+  const { result, batchTotal, leftOut, imageExport, detailsExport } = wizard;
   const kept = useKeptCount();
   const isRemote = useIsPartnerMachine();
   if (!result) return null;
@@ -22,8 +23,8 @@ export function ExportDialogs({ wizard: { result, failures, imageExport, details
           facts={[
             `导出目录：${imageExport.outputDir || "（未选择）"}`,
             `将导出图片：${kept} 张`,
-            `本批图片：${result.total} 张（${describeScope(result)}）`,
-            failures.length > 0 && `无法分析：${failures.length} 张（不导出）`,
+            describeBatch(batchTotal, result),
+            leftOut.length > 0 && `无法分析：${leftOut.length} 张（不导出）`,
             isRemote && "协作模式：文件将先导出到主机临时目录，再自动取回本机目录。",
           ]}
           note="导出仅复制保留图片，不修改原始文件。"

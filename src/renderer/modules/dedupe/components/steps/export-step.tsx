@@ -1,13 +1,13 @@
 import { Button } from "@renderer/components/ui";
 import { useKeptCount } from "../../hooks/use-kept-count";
 import { reviewStepOf } from "../../hooks/use-wizard";
-import { describeScope } from "../../rules";
+import { describeBatch } from "../../rules";
 import { ExportControls } from "./export-controls";
 import { ExportSummaryPanel } from "./export-summary";
 import { DeadEnd, DecisionButton, Panel, StepColumn, type StepProps } from "./parts";
 
 export function ExportStep({ wizard }: StepProps) {
-  const { result, summary, failures, workflow, setStep, closeSummary } = wizard;
+  const { result, summary, batchTotal, leftOut, workflow, setStep, closeSummary } = wizard;
   const kept = useKeptCount();
 
   if (summary) return <ExportSummaryPanel summary={summary} onDone={closeSummary} />;
@@ -20,11 +20,9 @@ export function ExportStep({ wizard }: StepProps) {
     <StepColumn>
       <Panel title={workflow ? "确认决策" : "确认导出"}>
         <div>
-          <p>{`本批图片：${result.total} 张（${describeScope(result)}）`}</p>
+          <p>{describeBatch(batchTotal, result)}</p>
           <p className="font-medium">{`将导出：${kept} 张（其余为已排除/已丢弃）`}</p>
-          {failures.length > 0 && (
-            <p className="text-danger">{`无法分析：${failures.length} 张（不导出）`}</p>
-          )}
+          {leftOut.length > 0 && <p className="text-danger">{`无法分析：${leftOut.length} 张（不导出）`}</p>}
         </div>
         {workflow ? (
           <div className="flex items-center gap-3 text-xs text-gray-400">
