@@ -19,7 +19,12 @@ export function TaskProgressStrip({ task }: { task: Pick<TaskHandle, "taskId" | 
           {message}
         </p>
         {total > 0 && <span className="text-gray-400 tabular-nums">{`${Math.floor(done)}/${total}`}</span>}
-        <Button variant="link" disabled={isCancelling} onClick={task.cancel}>
+        <Button
+          variant="link"
+          className="disabled:text-gray-400 disabled:opacity-100"
+          disabled={isCancelling}
+          onClick={task.cancel}
+        >
           {isCancelling ? "正在取消…" : "取消"}
         </Button>
       </div>
