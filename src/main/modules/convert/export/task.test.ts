@@ -172,7 +172,13 @@ it.each([
 
   const unreachable = await runExport({ ...enlarging, compress: { thresholdBytes: 10 } });
   expect(unreachable).toMatchObject({ superResSucceeded: 1, superResFailed: 0, compressFailed: 1 });
-  expect(progress).toEqual(["1/6 导出 a.png", "2/6 导出 b.png", "3/6 超分 b.png", "5/6 压缩 b.png"]);
+  expect(progress).toEqual([
+    "0/6 导出中…",
+    "1/6 导出 a.png",
+    "2/6 导出 b.png",
+    "3/6 超分 b.png",
+    "5/6 压缩 b.png",
+  ]);
 
   const thresholdBytes = sizeOfFile() - 1;
   expect(await runExport({ ...enlarging, compress: { thresholdBytes } })).toMatchObject({

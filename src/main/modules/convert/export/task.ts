@@ -87,6 +87,7 @@ class Passes {
     // It becomes part of a path, and may come from another machine.
     const format = this.params.format === "jpg" ? "jpg" : "png";
 
+    this.ctx.progress(0, this.progressTotal, "导出中…");
     return this.pass("导出", this.boards, async (board, index) => {
       const { name } = board;
       const stem = outputStem(
