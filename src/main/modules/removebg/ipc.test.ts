@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
-import { DESIGNS, makeDesign } from "@kit/designs";
+import { BLACK_INK, DESIGNS, drawDesign, makeDesign, WHITE_LETTERING } from "@kit/designs";
 import { makeImage, makePrint, pixelAt } from "@kit/images";
 import { request, testShell } from "@kit/shell";
 import { runTask } from "@kit/tasks";
@@ -102,15 +102,16 @@ describe("on the page and on the board alike", () => {
     };
   }
 
-  const makeFrame = async (path: string) => {
-    const hole = sharp({ create: { width: 200, height: 200, channels: 4, background: "#00000000" } });
-    await hole.extend({ top: 40, right: 40, bottom: 40, left: 40, background: "#000000" }).toFile(path);
+  async function makeFramed(path: string): Promise<string> {
+    await sharp(await drawDesign(WHITE_LETTERING))
+      .extend({ top: 40, right: 40, bottom: 40, left: 40, background: BLACK_INK })
+      .toFile(path);
     return path;
-  };
+  }
 
   it.each([
     ...DESIGNS.map((design) => ({ name: design.name, make: (path: string) => makeDesign(path, design) })),
-    { name: "a frame, whose ink lies in the corners", make: makeFrame },
+    { name: "lettering in a frame that fills the corners", make: makeFramed },
   ])("a cut-out keeps the ink of $name, and its transparency", async ({ make }) => {
     const path = await make(join(dir, "a.png"));
 
