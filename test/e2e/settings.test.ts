@@ -177,7 +177,7 @@ it("downloads the missing components in turn, and after a failure only the rest"
   const page = await openPage(app, { hash: "#/settings" });
 
   await button(page, "一键全部下载").click();
-  await page.getByRole("alert").getByText("(HTTP 503)，请稍后重试").waitFor();
+  await page.getByRole("alert").getByText("下载失败：下载服务器返回错误 (HTTP 503)").waitFor();
   await page.getByText("待下载：一键抠图。").waitFor();
   await button(page, "一键全部下载").click();
 

@@ -80,8 +80,8 @@ it.each([
 it.each<[string, Partial<DownloadModelFileOptions>, (() => Response)?]>([
   ["无法解析下载地址：not a url", { url: " not a url " }],
   ["下载地址必须使用 https，当前协议为 file:", { url: "file:///etc/passwd" }],
-  ["模型下载失败 (HTTP 404)，请稍后重试", {}, () => new Response("no", { status: 404 })],
-  ["模型下载失败 (HTTP 302)，请稍后重试", {}, () => redirectTo(ADDRESS)],
+  ["下载服务器返回错误 (HTTP 404)，请稍后重试", {}, () => new Response("no", { status: 404 })],
+  ["下载服务器返回错误 (HTTP 302)，请稍后重试", {}, () => redirectTo(ADDRESS)],
   ["模型体积超出上限 1 MB，已中止下载", { maxBytes: 2 ** 20 }, () => new Response(Buffer.alloc(2 ** 20 + 1))],
   ["模型校验和不匹配（期望 000000000000…，实际 ba7816bf8f01…）", { sha256: "0".repeat(64) }],
 ])("keeps the working model after %s", async (message, options, answer = () => new Response("abc")) => {

@@ -84,7 +84,7 @@ async function saveBody(
 ): Promise<number> {
   if (!response.ok || !response.body) {
     await response.body?.cancel();
-    throw modelError(`模型下载失败 (HTTP ${response.status})，请稍后重试`);
+    throw modelError(`下载服务器返回错误 (HTTP ${response.status})，请稍后重试`);
   }
   const totalBytes = Number(response.headers.get("content-length")) || 0;
   let doneBytes = 0;

@@ -18,7 +18,7 @@ export class MaskLog {
       this.hasWarned = true;
       logWarn(
         "MAIN",
-        "[removebg] 检测到模型输出语义反相，已自动校正（若效果异常，请反馈到设置页切换模型协议）",
+        "[removebg] 检测到模型输出语义反相，已自动校正（若效果异常，请在设置中换一个抠图组件）",
       );
     }
     if (this.hasDescribed) return;

@@ -36,7 +36,7 @@ export class Picker {
     const before = this.session?.proxyPath === proxyPath ? this.session : null;
     const points = [...(before?.points ?? []), ...newPoints];
     if (points.length > MAX_PICK_POINTS) {
-      throw new Error(`标记点数已达上限（${MAX_PICK_POINTS}）：请点「清空标记」重新开始`);
+      throw new Error(`标记点数已达上限（${MAX_PICK_POINTS}）：请点「退出点选」后重新开始`);
     }
     const decoded = await this.provider.decode(embedding, points, size, before?.lowRes);
     this.session = {
