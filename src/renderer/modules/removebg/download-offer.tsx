@@ -1,6 +1,7 @@
 import { ComponentEmptyState, useComponentDownload } from "@renderer/components/download";
 import { Button } from "@renderer/components/ui";
 import { openSettings } from "@renderer/stores/ui-store";
+import { REMOVEBG_LICENCE_NOTE } from "@shared/constants";
 
 export function DownloadOffer() {
   const { busyKind, progress, download } = useComponentDownload("removebg");
@@ -16,6 +17,7 @@ export function DownloadOffer() {
       onDownload={() => download("removebg")}
       footer={
         <>
+          <p className="mb-1 break-keep text-warning">{REMOVEBG_LICENCE_NOTE}</p>
           组件较大，下载需要一点时间；也可稍后到
           <Button variant="link" onClick={() => openSettings("ai", "removebg")}>
             设置 → 智能功能

@@ -9,6 +9,7 @@ import { Badge, Button, Folded, Notice } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { REMOVEBG_LICENCE_NOTE } from "@shared/constants";
 import type { AppSettings } from "@shared/types";
 import type { ReactNode } from "react";
 import { diagnosticLines } from "../capability-texts";
@@ -101,6 +102,7 @@ function ComponentsBanner({
   return (
     <Notice tone="warning" title={`${missing.length} 个功能还没准备好`} action={action}>
       <p>{`待下载：${missing.map((kind) => COMPONENT_NAMES[kind]).join("、")}。一次性下载，之后免费、离线使用。`}</p>
+      {missing.includes("removebg") && <p>{REMOVEBG_LICENCE_NOTE}</p>}
       <DownloadProgressBar progress={downloads.progress} />
     </Notice>
   );
@@ -139,6 +141,7 @@ function FeatureCard({ feature, ready, downloads, children }: FeatureCardProps) 
         <Badge tone={ready ? "success" : "warning"}>{ready ? feature.readyText : feature.missingText}</Badge>
       </div>
       <p className="flex-1 text-xs text-gray-400">{feature.description}</p>
+      {!ready && feature.kind === "removebg" && <Hint warning>{REMOVEBG_LICENCE_NOTE}</Hint>}
       {ready ? (
         <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-2 text-xs">
           <a href={`#/${feature.moduleId}`} className="button button-link">

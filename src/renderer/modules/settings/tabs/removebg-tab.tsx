@@ -30,7 +30,8 @@ export function RemoveBgTab({ settings }: { settings: AppSettings }) {
           downloadModel("removebg", () => invoke("removebg:download-model", { modelId }), withModel)
         }
       >
-        <Hint>组件保存在应用数据目录，下载完成会自动校验；一般使用第一个组件即可。</Hint>
+        <Hint warning>默认的 RMBG-1.4 仅限非商业使用；商用请选 U2Net，再点「下载所选组件」。</Hint>
+        <Hint>组件保存在应用数据目录，下载完成会自动校验。</Hint>
       </ModelFileSection>
       <div className="card bg-sunken p-4">
         <CapabilityStatusCard title="抠图功能可用" {...describeRemoveBgCapability(capability)} />
