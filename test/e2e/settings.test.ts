@@ -11,6 +11,8 @@ import { upscaler, whiteRemover } from "@kit/tool-models";
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 
+const DEAD_SERVICE = { apiKey: "id", apiSecret: "key", apiEndpoint: "http://127.0.0.1:9/", modelName: "" };
+
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 async function openView(page: Page, category: string, sub?: string): Promise<void> {
@@ -201,7 +203,7 @@ it("keeps a typed key through a change of strictness, and stores it nowhere in c
 
   await page.getByText("高级：自定义服务地址").click();
   await page.getByLabel("Base URL（可选）").fill("http://127.0.0.1:9/embeddings");
-  await button(page, "保存密钥并测试连接").click();
+  await button(page, "保存密钥").click();
   await button(page, "保存并重新识别全库").click();
   await page.getByText("配置已保存").waitFor();
 
@@ -213,6 +215,31 @@ it("keeps a typed key through a change of strictness, and stores it nowhere in c
   expect(await page.getByText("有未保存的修改").count()).toBe(0);
   await app.stop();
   expect(filesContaining(app.userData, "sk-never-in-clear")).toEqual([]);
+});
+
+it("calls no untried key usable, and says that the cloud is in use until the choice is stored", async () => {
+  const app = await startApp();
+  await makeLibrary(app);
+  await app.request("settings:set", {
+    embeddingProvider: "tencent",
+    embeddingCloudConfigs: { tencent: DEAD_SERVICE },
+    superresProvider: "custom-http",
+    superresCloudConfigs: { "custom-http": DEAD_SERVICE },
+  });
+  const page = await openPage(app, { hash: "#/settings" });
+  const stillInUse = page.getByText("目前仍在使用云端服务");
+  await expect.poll(() => page.getByText("云端 · 密钥未经验证").count()).toBe(3);
+  expect(await page.getByText("启用「一句话打标」").count()).toBe(0);
+
+  for (const sub of ["相似去重", "图片放大变清晰"]) {
+    await openView(page, "智能功能", sub);
+    await page.getByRole("region", { name: "当前状态" }).getByText("未经验证").waitFor();
+    expect(await stillInUse.count()).toBe(0);
+    await page.getByRole("button", { name: "本机运行" }).click();
+    await stillInUse.waitFor();
+  }
+  await button(page, "保存设置").click();
+  await stillInUse.waitFor({ state: "detached" });
 });
 
 it("connects to a host, offers no structure editor there, and returns to the own library", async () => {

@@ -25,7 +25,7 @@ export function WorkbenchPage() {
       <header className="mb-2">
         <h1 className="text-lg font-semibold">工作台</h1>
         <p className="mt-1 text-gray-400">
-          按你的工作流挑一件事开始，所有处理默认在本机完成，图片不会被上传。
+          按你的工作流挑一件事开始，所有处理默认在本机完成；不开启云服务，图片就不会上传。
         </p>
       </header>
       {lastModule && lastModule.id !== "home" && <ContinueEntry module={lastModule} />}

@@ -7,6 +7,8 @@ import type {
 
 export interface CapabilityDescription {
   available: boolean;
+  /** A cloud service is available as soon as it has a key: nothing tries the key before it is used. */
+  isCloud?: boolean;
   /** What it runs on; shown only while it is available. */
   detail?: string;
   /** Shown only while it is not. */
@@ -23,7 +25,7 @@ export function describeEmbeddingCapability(
   if (!capability) return UNKNOWN;
   const { available, reason, textAvailable } = capability;
   const detail = `${isCloud ? "云端识别" : "本机识别"} · 支持「一句话打标」：${textAvailable ? "是" : "否"}`;
-  return { available, reason, detail };
+  return { available, isCloud, reason, detail };
 }
 
 export function describeSuperResCapability(
@@ -31,9 +33,11 @@ export function describeSuperResCapability(
 ): CapabilityDescription {
   if (!capability) return UNKNOWN;
   const { available, reason, device, scales } = capability;
-  const place = device === "cloud" ? "云端处理" : `本机${DEVICES[device]}`;
+  const isCloud = device === "cloud";
+  const place = isCloud ? "云端处理" : `本机${DEVICES[device]}`;
   return {
     available,
+    isCloud,
     reason,
     detail: scales.length > 0 ? `${place} · 支持 ${scales.join(" / ")} 倍` : place,
   };

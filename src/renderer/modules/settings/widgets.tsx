@@ -2,6 +2,7 @@ import {
   Badge,
   Button,
   type ButtonProps,
+  Notice,
   SegmentedControl,
   TextField,
   Tooltip,
@@ -56,21 +57,37 @@ export function ChoiceCard({ title, recommended, chosen, onClick, children }: Ch
   );
 }
 
-export function ModeCards(props: { isLocal: boolean; onSelectLocal: () => void; onSelectCloud: () => void }) {
+interface ModeCardsProps {
+  isLocal: boolean;
+  /** By what is stored, which a click on a card does not change. */
+  usesCloud: boolean;
+  /** What the user does to put this machine into service. */
+  switchStep: string;
+  onSelectLocal: () => void;
+  onSelectCloud: () => void;
+}
+
+export function ModeCards(props: ModeCardsProps) {
   return (
-    <div className="flex gap-3">
-      <ChoiceCard title="💻 本机运行" recommended chosen={props.isLocal} onClick={props.onSelectLocal}>
-        免费、图片不离开电脑、断网也能用。首次使用需下载一次组件。
-      </ChoiceCard>
-      <ChoiceCard title="☁️ 云端运行" chosen={!props.isLocal} onClick={props.onSelectCloud}>
-        老旧电脑速度更快；需要注册云服务并粘贴密钥，处理时图片会上传。
-      </ChoiceCard>
-    </div>
+    <>
+      <div className="flex gap-3">
+        <ChoiceCard title="💻 本机运行" recommended chosen={props.isLocal} onClick={props.onSelectLocal}>
+          免费、图片不离开电脑、断网也能用。首次使用需下载一次组件。
+        </ChoiceCard>
+        <ChoiceCard title="☁️ 云端运行" chosen={!props.isLocal} onClick={props.onSelectCloud}>
+          老旧电脑速度更快；需要注册云服务并粘贴密钥，处理时图片会上传。
+        </ChoiceCard>
+      </div>
+      {props.isLocal && props.usesCloud && (
+        <Notice tone="warning">{`目前仍在使用云端服务，图片仍会上传；${props.switchStep}后才改为本机运行。`}</Notice>
+      )}
+    </>
   );
 }
 
 export function CapabilityStatusCard({
   available,
+  isCloud,
   title,
   detail,
   reason,
@@ -80,7 +97,11 @@ export function CapabilityStatusCard({
     <section aria-label="当前状态" aria-live="polite" className="flex min-w-0 items-baseline gap-3">
       <h2 className={clsx(labelCls, "shrink-0")}>当前状态</h2>
       <div className="min-w-0">
-        <StatusDot ok={available}>{available ? `✓ ${title}` : "暂不可用"}</StatusDot>
+        {!available && <StatusDot className="text-danger">暂不可用</StatusDot>}
+        {available && isCloud && (
+          <StatusDot className="text-gray-300">密钥已保存，未经验证（有误会在使用时报错）</StatusDot>
+        )}
+        {available && !isCloud && <StatusDot className="text-success">{`✓ ${title}`}</StatusDot>}
         {secondLine && (
           <p
             title={secondLine}
@@ -97,9 +118,9 @@ export function CapabilityStatusCard({
   );
 }
 
-function StatusDot({ ok, children }: { ok: boolean; children: string }) {
+function StatusDot({ className, children }: { className: string; children: string }) {
   return (
-    <p className={clsx("font-medium", ok ? "text-success" : "text-danger")}>
+    <p className={clsx("font-medium", className)}>
       <span className="mr-2 inline-block size-2 rounded-full bg-current align-[1px]" />
       {children}
     </p>

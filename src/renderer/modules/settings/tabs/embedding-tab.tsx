@@ -21,18 +21,25 @@ import { type ProviderForm, useProviderForm } from "./cloud/use-provider-form";
 import { LocalModelsSection } from "./local-models-section";
 import { ThresholdSection } from "./threshold-section";
 
+/** By their documentation, neither vendor gives a picture the 512 numbers that the library stores. */
+const MAY_NOT_FIT = "这家的识别结果可能与图库不兼容而无法使用，建议选阿里云。";
+
 const PROVIDER_OPTIONS: readonly ProviderOption<Cloud>[] = [
   {
     value: "volcengine",
     label: "火山引擎 · 方舟（云端）",
-    hint: "注意：方舟密钥与「图片放大」所需的视觉智能密钥是两套。",
+    hint: `注意：方舟密钥与「图片放大」所需的视觉智能密钥是两套。${MAY_NOT_FIT}`,
   },
   {
     value: "aliyun",
     label: "阿里云 · 百炼（云端）",
     hint: "推荐：同一把百炼密钥稍后还能直接用于「图片放大」。",
   },
-  { value: "tencent", label: "腾讯云 · 混元（云端）", hint: "腾讯混元暂不支持「用一句话打标签」。" },
+  {
+    value: "tencent",
+    label: "腾讯云 · 混元（云端）",
+    hint: `腾讯混元暂不支持「用一句话打标签」。${MAY_NOT_FIT}`,
+  },
 ];
 
 const TENCENT_FIELDS = {
@@ -46,7 +53,7 @@ const OTHER_FIELDS = {
 
 const INTRO = (
   <>
-    软件靠一个内置的识别组件看懂图片内容，<b>相似图去重、以图搜图、AI 自动打标签</b>
+    软件靠一个识别组件看懂图片内容，<b>相似图去重、以图搜图、AI 自动打标签</b>
     都用它。识别在本机免费完成；也可以改用云端服务（老旧电脑更快，需要密钥）。
   </>
 );
@@ -60,14 +67,12 @@ export function EmbeddingTab({ settings }: { settings: AppSettings }) {
   );
   const capability = useCapabilityStore((state) => state.status?.embedding);
   const { cloud } = form;
+  const usesCloud = stored !== "local-clip-onnx";
 
   const bar = (
     <>
       {/* By what is stored: a card that was only clicked does not say where pictures are recognised. */}
-      <CapabilityStatusCard
-        title="识别功能可用"
-        {...describeEmbeddingCapability(capability, stored !== "local-clip-onnx")}
-      />
+      <CapabilityStatusCard title="识别功能可用" {...describeEmbeddingCapability(capability, usesCloud)} />
       {cloud && <SaveCloud form={form} cloud={cloud} settings={settings} />}
     </>
   );
@@ -76,6 +81,8 @@ export function EmbeddingTab({ settings }: { settings: AppSettings }) {
     <TabFrame title="相似去重 · AI 打标的「识别能力」" intro={INTRO} bar={bar}>
       <ModeCards
         isLocal={!cloud}
+        usesCloud={usesCloud}
+        switchStep="在下方点「切换到此档位」"
         onSelectLocal={() => form.handleProviderChange(null)}
         onSelectCloud={form.selectCloudMode}
       />
@@ -129,7 +136,7 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
   return (
     <>
       <SaveButton
-        idleText="保存密钥并测试连接"
+        idleText="保存密钥"
         unsaved={form.isUnsaved}
         onClick={() => (changesModel(form, cloud, settings) ? setConfirming(true) : save())}
       />

@@ -25,7 +25,8 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
   const [form, setForm] = useState(settings.infringementCloudConfig);
   const [saved, setSaved] = useState(form);
   const keys = { accessKeyId: form.accessKeyId.trim(), accessKeySecret: form.accessKeySecret.trim() };
-  const isConfigured = keys.accessKeyId !== "" && keys.accessKeySecret !== "";
+  const stored = settings.infringementCloudConfig;
+  const isConfigured = stored.accessKeyId !== "" && stored.accessKeySecret !== "";
   const saving = usePending(async () => {
     if (await saveSettings({ infringementCloudConfig: { ...form, ...keys } }, "侵权自检云端配置已保存"))
       setSaved(form);
@@ -33,9 +34,9 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
 
   const bar = (
     <>
-      <p role="status" className={clsx("text-xs", isConfigured ? "text-success" : "text-gray-400")}>
+      <p role="status" className="text-xs text-gray-400">
         {isConfigured
-          ? "✓ 已配置云端密钥，检测页可开启「云端内容安全检测」。"
+          ? "云端密钥已保存（未经验证），检测页可开启「云端内容安全检测」。"
           : "尚未配置云端密钥，目前只能使用本地风险库比对。"}
       </p>
       <SaveButton
@@ -174,10 +175,9 @@ function Guide() {
         <li>检测上传的图片只在阿里云临时 OSS 保留约 30 分钟用于审核，不占用你自己的 OSS 存储空间。</li>
       </ol>
       <OutsideLink
-        label="🎁 通过推荐链接开通阿里云内容安全，新客可享优惠"
+        label="查看阿里云内容安全产品介绍"
         url={ALIYUN_GREEN_REFERRAL_URL}
-        failureLabel="打开推荐链接失败"
-        className="self-start text-xs text-warning"
+        className="self-start text-xs"
       />
     </Section>
   );

@@ -24,6 +24,11 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
   const downloads = useComponentDownload();
   const capabilities = { embedding: status?.embedding, superres: status?.superRes, removebg: removeBg };
   const missing = COMPONENT_KINDS.filter((kind) => !capabilities[kind]?.available);
+  const inCloud = {
+    embedding: settings.embeddingProvider !== "local-clip-onnx",
+    superres: status?.superRes.device === "cloud",
+    removebg: false,
+  };
   const chooseLibrary = () => onNavigate("gallery", "location");
 
   return (
@@ -32,7 +37,11 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
       intro="一眼看清：软件现在能做什么、还差什么。所有组件下载一次即可，之后断网也能用。"
     >
       {libraryRoot ? (
-        <ComponentsBanner missing={missing} downloads={downloads} />
+        <ComponentsBanner
+          missing={missing}
+          usesCloud={inCloud.embedding || inCloud.superres}
+          downloads={downloads}
+        />
       ) : (
         <LibraryBanner onChoose={chooseLibrary} />
       )}
@@ -43,10 +52,15 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
             key={feature.moduleId}
             feature={feature}
             ready={!missing.includes(feature.kind)}
+            isCloud={inCloud[feature.kind]}
             downloads={downloads}
           >
             {feature.moduleId === "labels" && (
-              <TextLabelling ready={!!status?.embedding.textAvailable} downloads={downloads} />
+              <TextLabelling
+                ready={!!status?.embedding.textAvailable}
+                isCloud={inCloud.embedding}
+                downloads={downloads}
+              />
             )}
           </FeatureCard>
         ))}
@@ -55,7 +69,7 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
         <Button size="sm" onClick={() => attempt(load)}>
           ↻ 重新检测状态
         </Button>
-        <Hint>所有计算默认在本机完成，图片不会上传。</Hint>
+        <Hint>所有计算默认在本机完成；不开启云服务，图片就不会上传。</Hint>
       </div>
       <Folded summary="🩺 自检诊断信息（功能异常时展开，可复制给技术支持）">
         <p className="font-mono text-xs whitespace-pre-line text-gray-400 wrap-anywhere">
@@ -81,11 +95,16 @@ function LibraryBanner({ onChoose }: { onChoose: () => void }) {
 
 function ComponentsBanner({
   missing,
+  usesCloud,
   downloads,
 }: {
   missing: ComponentKind[];
+  usesCloud: boolean;
   downloads: ComponentDownload;
 }) {
+  if (missing.length === 0 && usesCloud) {
+    return <Notice title="所有功能已配置">云端服务的密钥未经验证，有误会在使用时报错。</Notice>;
+  }
   if (missing.length === 0) {
     return (
       <Notice tone="success" title="所有功能已就绪">
@@ -125,12 +144,13 @@ function LibraryRow({ root, onChoose }: { root: string; onChoose: () => void }) 
 interface FeatureCardProps {
   feature: Feature;
   ready: boolean;
+  isCloud: boolean;
   downloads: ComponentDownload;
   /** Beside the link, once the feature is ready. */
   children?: ReactNode;
 }
 
-function FeatureCard({ feature, ready, downloads, children }: FeatureCardProps) {
+function FeatureCard({ feature, ready, isCloud, downloads, children }: FeatureCardProps) {
   const { busyKind, progress, download } = downloads;
   const isLoading = busyKind === feature.kind;
 
@@ -138,7 +158,13 @@ function FeatureCard({ feature, ready, downloads, children }: FeatureCardProps) 
     <section aria-label={feature.title} className="card flex flex-col gap-2 p-4">
       <div className="flex items-center justify-between gap-2">
         <h2 className="font-semibold">{feature.title}</h2>
-        <Badge tone={ready ? "success" : "warning"}>{ready ? feature.readyText : feature.missingText}</Badge>
+        {ready && isCloud ? (
+          <Badge>云端 · 密钥未经验证</Badge>
+        ) : (
+          <Badge tone={ready ? "success" : "warning"}>
+            {ready ? feature.readyText : feature.missingText}
+          </Badge>
+        )}
       </div>
       <p className="flex-1 text-xs text-gray-400">{feature.description}</p>
       {!ready && feature.kind === "removebg" && <Hint warning>{REMOVEBG_LICENCE_NOTE}</Hint>}
@@ -161,8 +187,11 @@ function FeatureCard({ feature, ready, downloads, children }: FeatureCardProps) 
   );
 }
 
-function TextLabelling({ ready, downloads }: { ready: boolean; downloads: ComponentDownload }) {
+function TextLabelling(props: { ready: boolean; isCloud: boolean; downloads: ComponentDownload }) {
+  const { ready, isCloud, downloads } = props;
   if (ready) return <span className="text-success">✓ 一句话打标已启用</span>;
+  // The download serves the local model only.
+  if (isCloud) return null;
   return (
     <Button
       variant="link"

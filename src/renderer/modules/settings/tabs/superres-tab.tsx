@@ -58,7 +58,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
     <>
       <CapabilityStatusCard title="放大功能可用" {...describeSuperResCapability(capability)} />
       <SaveButton
-        idleText={cloud ? "保存密钥并测试连接" : "保存设置"}
+        idleText={cloud ? "保存密钥" : "保存设置"}
         unsaved={form.isUnsaved || device !== settings.superresDevice}
         onClick={save}
       />
@@ -73,6 +73,8 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
     >
       <ModeCards
         isLocal={!cloud}
+        usesCloud={storedCloud !== null}
+        switchStep="点「保存设置」"
         onSelectLocal={() => form.handleProviderChange(null)}
         onSelectCloud={form.selectCloudMode}
       />
@@ -164,7 +166,7 @@ function CloudFields({ form, cloud }: { form: ProviderForm<Cloud>; cloud: Cloud 
         </SettingField>
       )}
       {cloud === "custom-http" ? (
-        <EndpointField form={form}>
+        <EndpointField form={form} required>
           {"自定义接口约定：POST { image: dataURI, scale } + Bearer 鉴权，响应含 base64 图片或图片 URL。"}
         </EndpointField>
       ) : (

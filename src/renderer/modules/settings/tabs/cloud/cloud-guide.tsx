@@ -32,7 +32,7 @@ export function CloudGuide({ scene, provider }: { scene: "embedding" | "superres
             ))}
           </ol>
           {link && <OutsideLink {...link} />}
-          {referral && <OutsideLink {...referral} className="text-warning" />}
+          {referral && <OutsideLink {...referral} />}
           {note && <Hint warning>{note}</Hint>}
         </div>
       )}
@@ -40,10 +40,10 @@ export function CloudGuide({ scene, provider }: { scene: "embedding" | "superres
   );
 }
 
-export function OutsideLink(props: GuideLink & { className?: string; failureLabel?: string }) {
-  const { label, url, className, failureLabel = "打开链接失败" } = props;
+export function OutsideLink(props: GuideLink & { className?: string }) {
+  const { label, url, className } = props;
   return (
-    <Button variant="link" className={className} onClick={() => openInBrowser(url, failureLabel)}>
+    <Button variant="link" className={className} onClick={() => openInBrowser(url, "打开链接失败")}>
       {`${label} ↗`}
     </Button>
   );

@@ -18,7 +18,7 @@ export const ALIYUN_GREEN_REFERRAL_URL = "https://www.aliyun.com/product/lvwang"
 const MODEL_STUDIO = {
   link: { label: "打开阿里云百炼控制台", url: "https://bailian.console.aliyun.com/" },
   referral: {
-    label: "🎁 通过推荐链接开通阿里云百炼，新客可享优惠",
+    label: "查看阿里云百炼产品介绍",
     url: "https://www.aliyun.com/product/bailian",
   },
 };

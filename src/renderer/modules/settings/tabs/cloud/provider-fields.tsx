@@ -43,13 +43,20 @@ export function ProviderSelect<Cloud extends string>(props: {
 
 export function EndpointField<Cloud extends string>({
   form,
+  required,
   children,
 }: {
   form: ProviderForm<Cloud>;
+  /** The service has no default address. */
+  required?: boolean;
   children: ReactNode;
 }) {
   return (
-    <SettingField label="Base URL（可选）" placeholder="留空使用厂商默认地址" {...form.field("apiEndpoint")}>
+    <SettingField
+      label={required ? "Base URL（必填）" : "Base URL（可选）"}
+      placeholder={required ? "完整的接口地址" : "留空使用厂商默认地址"}
+      {...form.field("apiEndpoint")}
+    >
       <Hint>{children}</Hint>
     </SettingField>
   );
