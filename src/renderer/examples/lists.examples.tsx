@@ -77,7 +77,7 @@ function Examples() {
       </Example>
       <Example name="Folded" note="For what most people never need.">
         <div className="w-full">
-          <Folded summary="高级参数（一般不用改）">比对候选数：10</Folded>
+          <Folded summary="高级参数（一般不用改）">自动判定线：0.92</Folded>
         </div>
       </Example>
       <Example name="ListPlaceholder" note="Also for a list that is loading or has failed.">

@@ -25,7 +25,7 @@ export interface EmbeddingModelSpec {
   readonly text: EmbeddingModelFileSpec;
   readonly tokenizer: { readonly vocab: EmbeddingModelFileSpec; readonly merges: EmbeddingModelFileSpec };
   readonly textLanguages: readonly string[];
-  /** The image tower ships with the application, so the tier works without a download. */
+  /** An installer may bring the image tower, so that the tier works without a download. */
   readonly builtinVision: boolean;
 }
 

@@ -70,7 +70,7 @@ export interface EmbeddingModelStatus {
   textReady: boolean;
   /** Vocabulary and merges are both present. */
   tokenizerReady: boolean;
-  /** The image tower ships with the application. */
+  /** The image tower came with this installation. */
   builtinVision: boolean;
   /** The local provider is selected, with this tier. */
   active: boolean;

@@ -15,7 +15,7 @@ export interface AppSettings {
   thresholdHard: number;
   /** Embedding similarity (0 to 1) from which a match is shown for confirmation. */
   thresholdGray: number;
-  /** Number of comparison candidates. */
+  /** Stored, but no comparison reads it. */
   topK: number;
   /** Hamming distance up to which two perceptual hashes count as identical. A patch cannot change it. */
   phashExactThreshold: number;

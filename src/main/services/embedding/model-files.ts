@@ -31,7 +31,7 @@ export function listTiers(settings: AppSettings): EmbeddingModelStatus[] {
       visionReady: findVisionFile(tier, isSelected ? settings.embeddingModelPath : "") !== null,
       textReady: findDownloaded(tier.text) !== null,
       tokenizerReady: findTokenizerFiles(tier) !== null,
-      builtinVision: tier.builtinVision,
+      builtinVision: findShipped(tier) !== null,
       active: isSelected && usesLocalProvider(settings),
       platformCompatible: shell.info.platform === "darwin" || shell.info.platform === "win32",
     };
@@ -40,8 +40,12 @@ export function listTiers(settings: AppSettings): EmbeddingModelStatus[] {
 
 /** The user's own file comes first, then a download, then the copy that ships with the application. */
 export function findVisionFile(tier: EmbeddingModelSpec, customPath = ""): string | null {
-  const packagedPath = tier.builtinVision ? join(shell.info.resourcesDir, "models", tier.vision.file) : "";
-  return ifFile(customPath) ?? findDownloaded(tier.vision) ?? ifFile(packagedPath);
+  return ifFile(customPath) ?? findDownloaded(tier.vision) ?? findShipped(tier);
+}
+
+/** An installer may be made without it. */
+function findShipped({ builtinVision, vision }: EmbeddingModelSpec): string | null {
+  return builtinVision ? ifFile(join(shell.info.resourcesDir, "models", vision.file)) : null;
 }
 
 export function findTokenizerFiles({ tokenizer }: EmbeddingModelSpec): TokenizerFiles | null {

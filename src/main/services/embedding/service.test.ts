@@ -55,6 +55,7 @@ describe("loading", () => {
       textLanguages: [],
       inputSize: 224,
     });
+    expect(service.listModels()).toMatchObject([{ builtinVision: true }, { builtinVision: false }]);
     expect(await service.embedFiles([])).toEqual([]);
     await expect(service.embedText("dog")).rejects.toThrow("文本塔不可用");
   });
@@ -118,7 +119,7 @@ describe("loading", () => {
 
     expect(await service.reload()).toMatchObject({ available: true, modelId: "clip-b16q" });
     expect(service.listModels()).toMatchObject([
-      { visionReady: false, active: false },
+      { visionReady: false, builtinVision: false, active: false },
       { visionReady: true, active: true },
     ]);
     await expect(service.selectModel("clip-b16q")).rejects.toThrow(`该档位视觉模型尚未下载：${B16.label}`);

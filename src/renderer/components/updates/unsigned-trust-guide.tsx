@@ -12,7 +12,7 @@ interface Step {
 const MAC_STEPS: Step[] = [
   {
     title: "应用首次启动会被 Gatekeeper 拦截",
-    detail: "弹窗显示「无法打开，因为来自身份不明的开发者」，此时先点「取消」不要硬开。",
+    detail: "弹窗提示无法验证开发者，此时先把它关掉，不要移到废纸篓。",
   },
   { title: "打开「系统设置 → 隐私与安全性」", detail: "在「安全性」区域会看到「Gravomi」已被阻止的提示。" },
   { title: "点击「仍要打开」", detail: "系统会要求输入密码或使用 Touch ID 确认，按提示完成。" },
@@ -24,7 +24,7 @@ const WIN_STEPS: Step[] = [
     title: "首次启动会被 SmartScreen 拦截",
     detail: "弹窗显示「Windows 已保护你的电脑」，此时不要直接关闭。",
   },
-  { title: "点击「更多信息」", detail: "展开后会显示应用签名信息（虽然未签名，但能识别）。" },
+  { title: "点击「更多信息」", detail: "展开后会显示文件名；因为没有签名，发布者显示为未知。" },
   { title: "点击「仍要运行」", detail: "应用即可正常启动，后续启动不再拦截。" },
 ];
 
@@ -64,9 +64,7 @@ export function UnsignedTrustGuide({ onConfirm }: { onConfirm: () => void }) {
         <StepList steps={system === "macOS" ? MAC_STEPS : WIN_STEPS} />
         <Notice>
           <strong className="font-medium">提示：</strong>
-          {
-            "此引导仅在首次启动展示一次，确认后将不再弹出。信任一次后，本机对该应用的安全标记会被系统长期记住。"
-          }
+          {"此引导仅在首次启动展示一次，确认后将不再弹出。升级到新版本后，可能需要再放行一次。"}
         </Notice>
       </div>
     </Dialog>

@@ -14,7 +14,7 @@ export function LibraryFolder({ root }: { root: string }) {
       </h2>
       <p className="mb-3 text-xs text-gray-400">
         图案会按「店铺 / 品类 / 分组」归档在这个文件夹中。建议选一个固定位置（例如「图片 /
-        印花图库」），之后可以随时在设置里更换或迁移。
+        印花图库」），之后可以在设置里更换，但更换不会搬动已有图片。
       </p>
       <FolderPicker value={root} title="选择图库文件夹" placeholder="点击选择文件夹…" onChange={choose} />
       {/* Its height is kept free, so that the answer moves nothing. */}

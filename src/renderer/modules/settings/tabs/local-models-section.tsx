@@ -22,6 +22,9 @@ export function LocalModelsSection() {
   const [switchTarget, setSwitchTarget] = useState<Tier | null>(null);
   const [outcome, setOutcome] = useState<RebuildOutcome | null>(null);
   const rebuild = useTask<{ rebuilt?: number; failed?: number }>("rebuild-vectors", { onEnded: setOutcome });
+  const shippedNote = tiers.some((tier) => tier.builtinVision)
+    ? "省电档的识别组件随安装包自带、无需下载；均衡档需手动下载。"
+    : "";
 
   function confirmSwitch(tier: Tier): void {
     setSwitchTarget(null);
@@ -33,14 +36,16 @@ export function LocalModelsSection() {
     <Section
       title="识别强度（本机模型档位）"
       aside={
-        <InfoTip text="两档组件在 macOS 和 Windows 上通用，下载一次即可离线使用。省电档随安装包自带、无需下载；均衡档需手动下载。切换档位后，软件会在后台把全图库重新识别一遍（大图库耗时较长，可随时取消）。" />
+        <InfoTip
+          text={`两档组件在 macOS 和 Windows 上通用，下载一次即可离线使用。${shippedNote}切换档位后，软件会在后台把全图库重新识别一遍（大图库耗时较长，可随时取消）。`}
+        />
       }
     >
       <Hint>
         {
           "不确定选哪档就保持「省电档」。下方「一句话打标」是可选项：给标签写一句英文描述（如 a photo of a striped pattern），"
         }
-        {"没有示例图也能自动识别归类；不需要可以不下载。"}
+        {"没有示例图也能自动识别归类；「一键下载所需文件」会连它一起下载。"}
       </Hint>
       {tiers.map((tier) => (
         <TierCard
@@ -89,7 +94,8 @@ interface TierCardProps {
 
 function TierCard({ tier, download, isRebuilding, onSwitch }: TierCardProps) {
   const busyLabel = localModelBusyLabel(download, tier);
-  const idleLabel = missingFiles(tier).length === 0 ? "重新下载全部文件" : "一键下载所需文件";
+  const isComplete = missingFiles(tier).length === 0;
+  const idleLabel = isComplete ? "文件已全部就绪" : "一键下载所需文件";
 
   return (
     <section
@@ -106,7 +112,7 @@ function TierCard({ tier, download, isRebuilding, onSwitch }: TierCardProps) {
       </div>
       <p className="text-xs text-gray-400">{tier.description}</p>
       <div className="flex items-center gap-2">
-        <Button size="sm" disabled={!!download} onClick={() => downloadAll(tier)}>
+        <Button size="sm" disabled={!!download || isComplete} onClick={() => downloadAll(tier)}>
           {busyLabel ?? idleLabel}
         </Button>
         {!tier.active && (

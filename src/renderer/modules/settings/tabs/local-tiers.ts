@@ -21,10 +21,8 @@ export function missingFiles(tier: Tier) {
 export function downloadAll(tier: Tier): Promise<void> {
   const modelId = tier.id;
   return trackDownload("embedding", async (beginFile) => {
-    const files = missingFiles(tier);
-    if (files.length === 0) return toastSuccess("该档位文件已全部就绪");
     try {
-      for (const { kind, label } of files) {
+      for (const { kind, label } of missingFiles(tier)) {
         beginFile({ modelId, label });
         await invoke("embedding:download-model-file", { modelId, kind });
       }

@@ -88,7 +88,7 @@ function LibraryBanner({ onChoose }: { onChoose: () => void }) {
   );
   return (
     <Notice tone="warning" title="第一步：选择图库文件夹" action={action}>
-      这是使用软件前唯一必须做的配置——告诉软件图片归档到哪里。
+      这是入库前必须做的配置——告诉软件图片归档到哪里。
     </Notice>
   );
 }

@@ -118,7 +118,7 @@ function DeviceChoice({
       framed
       title="硬件加速"
       aside={
-        <InfoTip text="默认自动即可：能用显卡就用显卡，不行就退回 CPU。只有遇到崩溃或异常时才建议改成「仅 CPU」。" />
+        <InfoTip text="默认自动即可：能用显卡就用显卡，不行就退回 CPU（macOS 上始终用 CPU）。只有遇到崩溃或异常时才建议改成「仅 CPU」。" />
       }
     >
       <Select
@@ -127,7 +127,7 @@ function DeviceChoice({
         onChange={(event) => onChange(event.target.value as SuperResDevice)}
       >
         <option value="auto">自动检测（推荐：GPU 不行就回退 CPU）</option>
-        <option value="gpu">强制使用显卡</option>
+        <option value="gpu">优先使用显卡（不行同样回退 CPU）</option>
         <option value="cpu">仅使用 CPU（最稳但最慢）</option>
       </Select>
     </Section>

@@ -27,13 +27,12 @@ const STRICT_PRESETS = [
 const RAW_FIELDS = [
   { key: "thresholdHard", label: "自动判定线 ≥" },
   { key: "thresholdGray", label: "人工复核线 ≥" },
-  { key: "topK", label: "比对候选数" },
 ] as const;
 
 type Thresholds = Pick<AppSettings, (typeof RAW_FIELDS)[number]["key"]>;
 
 export function ThresholdSection({ settings }: { settings: AppSettings }) {
-  const { thresholdHard, thresholdGray, topK } = settings;
+  const { thresholdHard, thresholdGray } = settings;
   const matched = STRICT_PRESETS.find(({ hard, gray }) => hard === thresholdHard && gray === thresholdGray);
   const [hard, gray] = [thresholdHard, thresholdGray].map((value) => `${Math.round(value * 100)}%`);
 
@@ -41,7 +40,7 @@ export function ThresholdSection({ settings }: { settings: AppSettings }) {
     <Section
       title="找重复图时，判定有多严格？"
       aside={
-        <InfoTip text="软件会给每对图片打一个 0~100% 的相似度分数。高于「自动判定线」直接标记为重复并拦截入库；介于两条线之间的会放进「待你确认」列表，由你人工决定。" />
+        <InfoTip text="「图片去重」和复用预检会给每对图片打一个 0~100% 的相似度分数。自去重时，高于「自动判定线」且像素核对一致的直接标记为重复；其余高于「人工复核线」的标为「待审核」，由你决定。入库不看这个分数，只跳过完全相同的文件。" />
       }
     >
       <div className="flex gap-3">
@@ -64,16 +63,12 @@ export function ThresholdSection({ settings }: { settings: AppSettings }) {
       </div>
       {!matched && <Hint warning>当前为自定义阈值，可在下方高级参数中查看或修改。</Hint>}
       <p className="text-xs text-gray-400">
-        当前规则：相似度 ≥ <b>{hard}</b> 自动判定为重复；<b>{`${gray}~${hard}`}</b> 之间请你人工确认。
+        自去重的当前规则：相似度 ≥ <b>{hard}</b> 且像素核对一致，自动判定为重复；其余 ≥ <b>{gray}</b>{" "}
+        的请你人工确认。
       </p>
-      <Folded summary="⚙️ 高级参数（数字阈值 / 比对候选数，一般不用改）">
-        <RawThresholds key={`${thresholdHard} ${thresholdGray} ${topK}`} stored={settings} />
-        <Hint>
-          {"两条判定线填 0~1 之间的小数（如 0.92 = 92%），且自动判定线必须高于人工复核线。"}
-          {
-            "比对候选数：每张图只和最相似的前 N 张做精确比较。图库特别大、去重太慢时可调小；担心漏判可调大（更慢）。"
-          }
-        </Hint>
+      <Folded summary="⚙️ 高级参数（数字阈值，一般不用改）">
+        <RawThresholds key={`${thresholdHard} ${thresholdGray}`} stored={settings} />
+        <Hint>两条判定线填 0~1 之间的小数（如 0.92 = 92%），且自动判定线必须高于人工复核线。</Hint>
       </Folded>
     </Section>
   );
@@ -84,14 +79,10 @@ function RawThresholds({ stored }: { stored: Thresholds }) {
   const read = (key: keyof Thresholds) => Number(typed[key] ?? stored[key]);
 
   function saveThresholds(): void {
-    const patch = {
-      thresholdHard: read("thresholdHard"),
-      thresholdGray: read("thresholdGray"),
-      topK: read("topK"),
-    };
-    const fault = thresholdFault(patch);
-    if (fault) toastError(fault);
-    else void saveSettings(patch, "高级参数已保存");
+    const [hard, gray] = [read("thresholdHard"), read("thresholdGray")];
+    if (gray > 0 && hard > gray && hard <= 1)
+      void saveSettings({ thresholdHard: hard, thresholdGray: gray }, "高级参数已保存");
+    else toastError("需满足 0 < 人工复核线 < 自动判定线 ≤ 1");
   }
 
   return (
@@ -108,9 +99,4 @@ function RawThresholds({ stored }: { stored: Thresholds }) {
       <Button type="submit">保存</Button>
     </InlineForm>
   );
-}
-
-function thresholdFault({ thresholdHard: hard, thresholdGray: gray, topK }: Thresholds): string | null {
-  if (!(gray > 0 && hard > gray && hard <= 1)) return "需满足 0 < 人工复核线 < 自动判定线 ≤ 1";
-  return Number.isInteger(topK) && topK >= 1 ? null : "比对候选数需为正整数";
 }

@@ -107,7 +107,8 @@ function DeleteDialog({ node, tree, onClose }: { node: TreeNode; tree: Tree; onC
       onCancel={onClose}
     >
       {`确认删除${noun}「${node.record.name}」？`}
-      {node.level === "store" && "其下分组将一并删除（有图片时会被拒绝）。"}
+      {node.level === "store" && "其下品类和分组将一并删除（有图片时会被拒绝）。"}
+      {node.level === "category" && "其下分组将一并删除（有图片时会被拒绝）。"}
     </ConfirmDialog>
   );
 }
