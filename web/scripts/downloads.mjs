@@ -15,7 +15,6 @@ export function listDownloads(version, now) {
     mac: {
       dmg: link("mac-x64.dmg"),
       dmgArm64: isDual ? link("mac-arm64.dmg") : null,
-      zip: link(isDual ? "mac-x64.zip" : "mac.zip"),
     },
     win: { exe: link("win-x64-setup.exe") },
   };

@@ -7,17 +7,17 @@ import { STORAGE_BASE } from "../deployment.mjs";
 import { listDownloads } from "../scripts/downloads.mjs";
 
 it.each([
-  ["0.5.0", null, "mac.zip"],
-  ["0.5.1-beta", null, "mac.zip"],
-  ["0.5.1", "mac-arm64.dmg", "mac-x64.zip"],
-  ["0.10.0", "mac-arm64.dmg", "mac-x64.zip"],
-  ["1.0.0", "mac-arm64.dmg", "mac-x64.zip"],
-])("links to the installers of %s", (version, arm64, zip) => {
+  ["0.5.0", null],
+  ["0.5.1-beta", null],
+  ["0.5.1", "mac-arm64.dmg"],
+  ["0.10.0", "mac-arm64.dmg"],
+  ["1.0.0", "mac-arm64.dmg"],
+])("links to the installers of %s", (version, arm64) => {
   const start = `${STORAGE_BASE}/Gravomi-${version}-`;
   expect(listDownloads(version, new Date("2026-03-05T01:00:00+08:00"))).toEqual({
     version,
     generatedAt: "2026-03-04",
-    mac: { dmg: `${start}mac-x64.dmg`, dmgArm64: arm64 && start + arm64, zip: start + zip },
+    mac: { dmg: `${start}mac-x64.dmg`, dmgArm64: arm64 && start + arm64 },
     win: { exe: `${start}win-x64-setup.exe` },
   });
 });

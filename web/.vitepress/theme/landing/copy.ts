@@ -108,7 +108,7 @@ export const FEATURES: Feature[] = [
       "同一张图在每家店最多出现一次",
       "目标店已有几乎相同的图，直接拦下",
       "有点像的，先给你看再确认",
-      "替换原图，各店同时生效",
+      "在详情里替换图片，各店同时生效",
     ],
   },
 ];
@@ -150,4 +150,8 @@ export const PRIVACY: Card[] = [
   { icon: "🛟", title: "出错不慌", text: "归档图片不会被直接覆盖；出了问题可以一键导出日志。" },
 ];
 
-export const PLATFORMS = ["🍎 macOS（Apple Silicon / Intel）", "🪟 Windows 10+ · x64", "🇨🇳 国内更新源直连"];
+export const PLATFORMS = [
+  "🍎 macOS 14+（Apple Silicon / Intel）",
+  "🪟 Windows 10+ · x64",
+  "🇨🇳 国内更新源直连",
+];
