@@ -58,7 +58,7 @@ it("fills a library chosen on the workbench with the demo", async () => {
   await chooseFolder(app, page, root);
   await page.getByText("✓ 文件夹有效，可以正常入库。").waitFor();
 
-  await click(page, "返回图库");
+  await click(page, "返回");
   await click(page, "一键生成示例数据");
 
   await page.getByText("4 张图片", { exact: true }).waitFor();

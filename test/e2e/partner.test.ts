@@ -47,7 +47,7 @@ it("browses and exports the host's designs, and shows its own again after leavin
   await page.keyboard.press("Enter");
   await press("确认连接");
   await page.getByText(`已连接：${address.baseUrl}`).waitFor();
-  await press("返回图库", "店铺 A", "T恤", "小狗", "A_T_DOG_000001");
+  await press("返回", "店铺 A", "T恤", "小狗", "A_T_DOG_000001");
   await expect.poll(shapesOf("A_T_DOG_000001")).toEqual([2, 2]);
 
   const folder = tempDir();

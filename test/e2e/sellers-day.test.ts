@@ -115,7 +115,7 @@ async function dropInfringing(folder: string): Promise<string> {
   await page.getByRole("radio", { name: "风险库管理" }).click();
   await press("去设置中选择");
   await chooseNewFolder("选择…");
-  await press("返回图库", "侵权自检");
+  await press("返回", "侵权自检");
   await press("导入风险数据包");
   await answer("选择数据包文件夹", makeRiskPackage([{ title: "品牌词", keywords: ["Nike"] }]));
   await press("确认导入 1 条");

@@ -132,7 +132,7 @@ it("creates a category, and stores a size typed as the delivery size as the fini
     height: 1000,
     bleed: { top: 10, right: 10, bottom: 10, left: 10 },
   });
-  await button(page, "返回图库").click();
+  await button(page, "返回").click();
   await page.getByRole("heading", { name: "标签管理" }).waitFor();
 });
 

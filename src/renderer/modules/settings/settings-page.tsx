@@ -102,7 +102,7 @@ function CategoryColumn(props: { current: MainCategory; onChoose: Navigate; onBa
         onClick={() => onBack()}
       >
         <ChevronLeft className="size-4" />
-        返回图库
+        返回
       </Button>
       {MAIN_CATEGORIES.map(({ id, label }) => (
         <Button
