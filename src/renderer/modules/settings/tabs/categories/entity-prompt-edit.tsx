@@ -15,7 +15,7 @@ export function EntityPromptEdit({ prompts }: { prompts: Prompts }) {
   return (
     <>
       {prompts.list?.length === 0 && (
-        <Hint className={DASHED_BOX}>暂无提示词，添加后可在图库品类卡片上查看并一键复制</Hint>
+        <Hint className={DASHED_BOX}>暂无提示词，添加后可在图库卡片上查看并一键复制</Hint>
       )}
       {prompts.list?.map((prompt) => (
         <article key={prompt.id} aria-label={prompt.title} className="card p-3">
@@ -92,7 +92,7 @@ function PromptForm({ prompts, slot }: { prompts: Prompts; slot: PromptSlot }) {
       <TextArea
         rows={edited ? 4 : 3}
         aria-label="提示词内容"
-        placeholder={edited ? "提示词内容" : "提示词内容（会显示在图库品类卡片弹窗中，支持复制）"}
+        placeholder={edited ? "提示词内容" : "提示词内容（会显示在图库卡片弹窗中，支持复制）"}
         value={texts.content}
         onChange={(event) => setTexts({ ...texts, content: event.target.value })}
       />
