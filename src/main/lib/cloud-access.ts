@@ -1,3 +1,5 @@
+import { errorMessage } from "@shared/errors";
+
 export interface CloudAccess {
   apiKey: string;
   apiSecret: string;
@@ -10,4 +12,10 @@ export function withoutSecrets(text: string, { apiKey, apiSecret, endpoint }: Cl
   return [apiKey, apiSecret, password]
     .filter(Boolean)
     .reduce((rest, secret) => rest.replaceAll(secret, "***"), text);
+}
+
+/** `fetch` itself says only "fetch failed". Any other error stays as it is. */
+export function wordNetworkError(error: unknown, service: string): unknown {
+  const cause = error instanceof TypeError && error.cause;
+  return cause ? new Error(`连不上${service}，请检查网络和服务地址后重试（${errorMessage(cause)}）`) : error;
 }

@@ -140,3 +140,9 @@ it("gives up on a vendor that never answers", async () => {
 
   await expect(cloud.embedImage(PNG)).rejects.toThrow("火山 API 请求超时（120 秒）");
 });
+
+it("says in Chinese that an address is dead", async () => {
+  const cloud = new CloudApiProvider({ provider: "aliyun", apiKey: "key", endpoint: "http://127.0.0.1:2" });
+
+  await expect(cloud.embedImage(PNG)).rejects.toThrow(/^连不上云端识别服务.*ECONNREFUSED/);
+});

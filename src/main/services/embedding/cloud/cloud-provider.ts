@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { type CloudAccess, withoutSecrets } from "@main/lib/cloud-access";
+import { type CloudAccess, withoutSecrets, wordNetworkError } from "@main/lib/cloud-access";
 import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
@@ -100,7 +100,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
       const response = await fetch(this.access.endpoint, { method: "POST", headers, body, signal });
       return { ok: response.ok, status: response.status, body: await response.text() };
     } catch (error) {
-      if (!signal.aborted) throw error;
+      if (!signal.aborted) throw wordNetworkError(error, "云端识别服务");
       throw new Error(`${this.vendor.name} API 请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
     }
   }

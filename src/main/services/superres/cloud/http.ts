@@ -1,5 +1,4 @@
-import { type CloudAccess, withoutSecrets } from "@main/lib/cloud-access";
-import { errorMessage } from "@shared/errors";
+import { type CloudAccess, withoutSecrets, wordNetworkError } from "@main/lib/cloud-access";
 import type { SuperResScale } from "@shared/types";
 
 /** What a service is asked for one picture. Each service answers the bytes of an image of any size. */
@@ -31,11 +30,7 @@ export async function send(url: string, init: RequestInit = {}): Promise<CloudAn
     return { ok, status, contentType: headers.get("content-type") ?? "", body };
   } catch (error) {
     if (signal.aborted) throw new Error(`云端超分请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
-    // `fetch` itself says only "fetch failed".
-    const cause = error instanceof TypeError && error.cause;
-    throw cause
-      ? new Error(`连不上云端超分服务，请检查网络和服务地址后重试（${errorMessage(cause)}）`)
-      : error;
+    throw wordNetworkError(error, "云端超分服务");
   }
 }
 
