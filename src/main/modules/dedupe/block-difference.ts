@@ -22,10 +22,14 @@ const ANY_GROUND = [0];
  * rest: a copy differs a little along all its edges, while another digit differs in one spot alone.
  * Thin lines in another ink differ along all edges too, but always in the same direction.
  */
-export async function differOnlyByNoise(first: Raster, second: Raster): Promise<boolean> {
+export async function differOnlyByNoise(
+  first: Raster,
+  second: Raster,
+  hasCoarseHue: boolean,
+): Promise<boolean> {
   const [a, b] = [new Block(first), new Block(second)];
   const slice = new TimeSlice();
-  const tally = new Tally();
+  const tally = new Tally(hasCoarseHue);
   for (let top = 0; top < first.height; top += BLOCK_EDGE_PX) {
     for (let left = 0; left < first.width; left += BLOCK_EDGE_PX) {
       a.moveTo(left, top);
@@ -47,10 +51,12 @@ class Tally {
   private shares = 0;
   private readonly tints = new Float64Array(3);
 
+  constructor(private readonly hasCoarseHue: boolean) {}
+
   add(a: Block, b: Block, ground: number): void {
     const contrast = a.layOn(ground) + b.layOn(ground);
     const tolerance = FLAT_TOLERANCE + CONTRAST_TOLERANCE * contrast;
-    const share = a.distanceTo(b) / tolerance;
+    const share = a.distanceTo(b, this.hasCoarseHue) / tolerance;
     this.worstOutlier = Math.max(this.worstOutlier, share - OUTLIER.levels / tolerance);
     this.worstShare = Math.max(this.worstShare, share);
     this.weight += contrast;
@@ -126,10 +132,18 @@ class Block {
     return distances / levels.length;
   }
 
-  distanceTo(other: Block): number {
+  /** With coarse hue, a difference that leaves the brightness as it is counts half. */
+  distanceTo(other: Block, hasCoarseHue: boolean): number {
+    const differenceAt = (at: number) => (this.levels[at] ?? 0) - (other.levels[at] ?? 0);
     let sum = 0;
-    for (let at = 0; at < this.levels.length; at++)
-      sum += Math.abs((this.levels[at] ?? 0) - (other.levels[at] ?? 0));
-    return sum / this.levels.length;
+    for (let at = 0; at < BLOCK_PIXELS; at++) {
+      const red = differenceAt(at);
+      const green = differenceAt(at + BLOCK_PIXELS);
+      const blue = differenceAt(at + 2 * BLOCK_PIXELS);
+      const inColour = (Math.abs(red) + Math.abs(green) + Math.abs(blue)) / 3;
+      const inBrightness = Math.abs(0.299 * red + 0.587 * green + 0.114 * blue);
+      sum += hasCoarseHue ? (inColour + inBrightness) / 2 : inColour;
+    }
+    return sum / BLOCK_PIXELS;
   }
 }

@@ -1,7 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { DESIGNS, makeDesign } from "@kit/designs";
-import { makeResizedCopy } from "@kit/images";
+import { makeImage, makeResizedCopy } from "@kit/images";
 import { tempDir } from "@kit/temp";
 import { drawSvg } from "@main/lib/sharp";
 import type { Sharp } from "sharp";
@@ -43,6 +43,13 @@ it.each<[string, boolean, () => Sharp]>([
   await writeFile(other, await draw().toBuffer());
 
   expect(await new PixelComparer().areSame(original, other)).toBe(isSame);
+});
+
+it("knows a JPEG of strong colours that was resized and compressed again", async () => {
+  const original = await makeImage(join(tempDir(), "original.jpg"), { seed: 51, width: 1000 });
+  const copy = await makeResizedCopy(original, join(tempDir(), "copy.jpg"));
+
+  expect(await new PixelComparer().areSame(original, copy)).toBe(true);
 });
 
 const SIX = "M10 0H0V18H10V9H0";

@@ -10,6 +10,8 @@ import { LruMap } from "./lru-map";
 const MAX_EDGE_PX = 1024;
 /** Shrunk to under this share and under this size, a picture has lost the small print that tells a series apart. */
 const PREVIEW = { share: 1 / 4, edgePx: 1000 };
+/** They store hue at half the resolution, which blurs the edge between two strong colours. */
+const COARSE_HUE_FORMATS = new Set(["jpeg", "webp"]);
 /** Of up to 4 MB each. */
 const REMEMBERED_ORIGINALS = 16;
 
@@ -22,10 +24,12 @@ export class PixelComparer {
   /** By their paths. A file that cannot be decoded is the same as no other. */
   async areSame(original: string, copy: string): Promise<boolean> {
     try {
-      const size = commonSize(...(await Promise.all([uprightSize(original), uprightSize(copy)])));
+      const headers = await Promise.all([sharp(original).metadata(), sharp(copy).metadata()]);
+      const size = commonSize(headers[0].autoOrient, headers[1].autoOrient);
       if (!size) return false;
       const rasters = await Promise.all([this.recall(original, size), decode(copy, size)]);
-      return await this.oneAtATime(() => differOnlyByNoise(...rasters));
+      const hasCoarseHue = headers.some(({ format }) => COARSE_HUE_FORMATS.has(format));
+      return await this.oneAtATime(() => differOnlyByNoise(...rasters, hasCoarseHue));
     } catch {
       return false;
     }
@@ -37,10 +41,6 @@ export class PixelComparer {
     this.originals.set(key, raster);
     return raster;
   }
-}
-
-async function uprightSize(path: string): Promise<PixelSize> {
-  return (await sharp(path).metadata()).autoOrient;
 }
 
 /**
