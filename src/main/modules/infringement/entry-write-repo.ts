@@ -84,15 +84,15 @@ export function dropSnapshotsByBatch(id: number, batchId: string | null): void {
 /**
  * Takes back an entry that a batch created, or with null a review; answers whether it is gone. Where another
  * batch has judged the same image since, the entry becomes that batch's, and goes with its roll-back.
+ * `mergedBy` names such a batch for the merges of older versions, which did not always leave a snapshot.
  */
-export function withdrawEntry(entry: RiskEntry, batchId: string | null): boolean {
-  const heir = entry.mergedRecords.find((snapshot) => snapshot.batchId && snapshot.batchId !== batchId);
+export function withdrawEntry(entry: RiskEntry, batchId: string | null, mergedBy?: string): boolean {
+  const snapshot = entry.mergedRecords.find((other) => other.batchId && other.batchId !== batchId);
+  const heir = snapshot?.batchId ?? mergedBy;
   dbService.transaction(() => {
     if (!heir) return deleteEntries([entry.id]);
     dropSnapshotsByBatch(entry.id, batchId);
-    dbService.connection
-      .prepare("UPDATE risk_entries SET batch_id = ? WHERE id = ?")
-      .run(heir.batchId, entry.id);
+    dbService.connection.prepare("UPDATE risk_entries SET batch_id = ? WHERE id = ?").run(heir, entry.id);
   });
   return !heir;
 }

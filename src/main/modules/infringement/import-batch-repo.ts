@@ -37,6 +37,17 @@ export function getBatchItems(batchId: string): ImportBatchItem[] {
     .all(batchId);
 }
 
+/** For each entry, a batch in force that has merged into it. */
+export function mergingBatches(exceptBatchId: string | null): Map<number, string> {
+  const rows = dbService.connection
+    .prepare<[string | null], [number, string]>(`
+      SELECT entry_id, batch_id FROM risk_import_batch_items JOIN risk_import_batches USING (batch_id)
+      WHERE action = 'merged' AND rolled_back_at IS NULL AND batch_id IS NOT ?`)
+    .raw()
+    .all(exceptBatchId);
+  return new Map(rows);
+}
+
 /** A second call for the same batch brings its counts and its summary up to date. */
 export function createImportBatch(batch: ImportBatchWrite): void {
   dbService.connection

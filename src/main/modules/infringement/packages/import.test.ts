@@ -132,12 +132,16 @@ it.each(["earlier", "later"])(
   },
 );
 
-it("keeps an entry that a later package of the same source merged into without a reference", async () => {
+it.each([
+  ["with a snapshot", "二月"],
+  ["as older versions did, without a snapshot", "一月"],
+])("keeps an entry that a later package of the same source merged into %s", async (how, title) => {
   const january = await importPackage(makeRiskPackage([{ picture: logo, title: "一月" }]));
   const february = await importPackage(makeRiskPackage([{ picture: logo, title: "二月" }]));
+  if (how.includes("without")) riskStore.dropSnapshotsByBatch((await riskEntries())[0]!.id, february.batchId);
 
   await rollBack(january);
-  expect(await riskEntries()).toMatchObject([{ title: "二月" }]);
+  expect(await riskEntries()).toMatchObject([{ title }]);
   expect(await rollBack(february)).toMatchObject({ removed: 1 });
 });
 
