@@ -31,6 +31,7 @@ export interface RiskPackagePreview {
   summary: RiskPackageSummary;
   /** Those of the package and of every record. */
   issues: RiskPackageIssue[];
+  /** Of a long package only the first ones, and later ones that are blocked. */
   records: RiskPackageRecordPreview[];
   /** At least one record is importable, and no issue is an error. */
   canImport: boolean;

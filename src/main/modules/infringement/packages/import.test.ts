@@ -41,6 +41,18 @@ it("imports nothing of a package with one bad record", async () => {
   expect(await riskEntries()).toEqual([]);
 });
 
+it("counts all records of a long package, and lists its first ones and those that are blocked", async () => {
+  const word = (index: number) => ({ title: `词${index}`, keywords: "a", external_ref: `R${index}` });
+  await importPackage(makeRiskPackage([{ ...word(1200), verdict: "suspect" }]));
+
+  const { summary, records } = await preview(
+    makeRiskPackage(Array.from({ length: 1500 }, (_, at) => word(at))),
+  );
+
+  expect(summary).toMatchObject({ records: 1500, new: 1499, blocked: 1 });
+  expect(records.slice(999).map(({ title }) => title)).toEqual(["词999", "词1200"]);
+});
+
 it("does with each record what the preview says, and lets a conflict block only its own", async () => {
   const known = [
     { picture: logo, external_ref: "R1", title: "勾" },

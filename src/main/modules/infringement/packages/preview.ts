@@ -30,7 +30,20 @@ export async function previewRiskPackage(packagePath: string): Promise<RiskPacka
   const canImport = summary.importable > 0 && !hasError(issues);
   const unlisted = new Set(warnings.slice(MAX_REPORTED));
   const listed = issues.filter((issue) => !unlisted.has(issue));
-  return { packagePath, manifest: parsed.manifest, summary, issues: listed, records, canImport };
+  return {
+    packagePath,
+    manifest: parsed.manifest,
+    summary,
+    issues: listed,
+    records: excerptOf(records),
+    canImport,
+  };
+}
+
+/** The first records, and the first blocked ones after them. A reply with 100,000 would hold the thread for a second. */
+function excerptOf(records: RiskPackageRecordPreview[]): RiskPackageRecordPreview[] {
+  const blockedLater = records.slice(MAX_REPORTED).filter(({ status }) => status === "blocked");
+  return [...records.slice(0, MAX_REPORTED), ...blockedLater.slice(0, MAX_REPORTED)];
 }
 
 function previewRecord(record: ParsedRiskRecord): RiskPackageRecordPreview {

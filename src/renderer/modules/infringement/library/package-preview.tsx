@@ -71,7 +71,7 @@ export function PackagePreview({
         />
       )}
       {records.length > SHOWN.records && (
-        <p className="text-gray-500">{`仅展示前 ${SHOWN.records} 条 / 共 ${records.length} 条`}</p>
+        <p className="text-gray-500">{`仅展示前 ${SHOWN.records} 条 / 共 ${summary.records} 条`}</p>
       )}
     </>
   );
