@@ -78,6 +78,15 @@ export function getReview(sha256: string): InfringementReview {
   return review ?? "unreviewed";
 }
 
+export function getCloudAnswers(sha256: string): CachedInfringementResult["cloudRaw"] {
+  return storedRecord(
+    dbService.connection
+      .prepare<[string], string | null>("SELECT cloud_raw_json FROM infringement_results WHERE sha256 = ?")
+      .pluck()
+      .get(sha256),
+  );
+}
+
 export function setReview(sha256: string, review: InfringementReview): void {
   const { changes } = dbService.connection
     .prepare("UPDATE infringement_results SET review = ?, reviewed_at = ? WHERE sha256 = ?")

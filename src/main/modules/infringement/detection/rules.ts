@@ -2,6 +2,7 @@ import type {
   InfringementConclusion,
   InfringementCoverage,
   InfringementFinding,
+  InfringementResultItem,
   InfringementSignal,
 } from "@shared/types";
 import type { CachedInfringementResult } from "../result-repo";
@@ -27,6 +28,20 @@ export function conclusionOf(
   if (coverage === "none") return "not_checked";
   if (findings.some(({ riskLevel }) => riskLevel === "high")) return "high";
   return findings.length > 0 ? "medium" : "none";
+}
+
+export function countItems(items: InfringementResultItem[]) {
+  const concluding = (conclusion: InfringementConclusion) =>
+    items.filter((item) => item.conclusion === conclusion).length;
+  return {
+    high: concluding("high"),
+    medium: concluding("medium"),
+    none: concluding("none"),
+    notChecked: concluding("not_checked"),
+    // An item that is taken over whole tells of the calls of earlier checks.
+    cloudCalled: items.filter(({ cloudCalled, fromCache }) => cloudCalled && !fromCache).length,
+    cacheHits: items.filter(({ fromCache }) => fromCache).length,
+  };
 }
 
 /** Then the cloud has nothing to add that is worth its price. */

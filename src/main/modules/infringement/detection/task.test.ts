@@ -18,6 +18,7 @@ import { addViolation, check, riskEntries, useModerationCloud, useRiskLibrary } 
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { computePHash, hashService, phashToHex } from "@main/services/hash";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
@@ -384,6 +385,21 @@ describe("with the cloud", () => {
       expect(paidServices()).toEqual(paid);
     },
   );
+
+  it("offers no all-clear of a past batch that the stored answer does not give", async () => {
+    cloud.flag(design);
+    const { batchId } = await check([design], { cloud: true });
+    const answers = { [AIGC]: { RiskLevel: "high", Result: [{ Label: "logo" }] } };
+    dbService.connection
+      .prepare("UPDATE infringement_results SET cloud_raw_json = ?")
+      .run(JSON.stringify(answers));
+
+    expect(await request("infringement:batch", { batchId })).toMatchObject({
+      high: 1,
+      none: 0,
+      items: [{ conclusion: "high", findings: [{ label: "logo" }] }],
+    });
+  });
 
   it.each([BLACK_LETTERING, WHITE_LETTERING, BLACK_AND_WHITE])("uploads $name on a ground", async (drawn) => {
     const path = await makeDesign(join(folder, "transparent.png"), drawn);

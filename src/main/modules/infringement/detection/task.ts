@@ -4,18 +4,13 @@ import { AliyunGreenClient, hasAccessKey } from "@main/services/green";
 import { settingsService } from "@main/services/settings";
 import { runWorkerPool, type Task, type TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
-import type {
-  InfringementConclusion,
-  InfringementParams,
-  InfringementResultItem,
-  InfringementSummary,
-} from "@shared/types";
+import type { InfringementParams, InfringementSummary } from "@shared/types";
 import { riskStore } from "../risk-store";
 import { Checker } from "./checker";
 import type { Moderation } from "./cloud-evidence";
 import { updateLibraryHashes } from "./library-hashes";
 import { updateLibraryVectors } from "./library-vectors";
-import { coverageOf, includesCloud } from "./rules";
+import { countItems, coverageOf, includesCloud } from "./rules";
 
 /** Their uploads share one line, and those under way at a cancellation are still paid for. */
 const CLOUD_WORKERS = 3;
@@ -95,18 +90,4 @@ async function checkAll(checker: Checker, paths: string[], workers: number, ctx:
     return item;
   });
   return { items: results.filter((item) => item !== null), failed };
-}
-
-function countItems(items: InfringementResultItem[]) {
-  const concluding = (conclusion: InfringementConclusion) =>
-    items.filter((item) => item.conclusion === conclusion).length;
-  return {
-    high: concluding("high"),
-    medium: concluding("medium"),
-    none: concluding("none"),
-    notChecked: concluding("not_checked"),
-    // An item that is taken over whole tells of the calls of earlier checks.
-    cloudCalled: items.filter(({ cloudCalled, fromCache }) => cloudCalled && !fromCache).length,
-    cacheHits: items.filter(({ fromCache }) => fromCache).length,
-  };
 }
