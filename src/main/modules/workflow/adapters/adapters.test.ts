@@ -4,8 +4,9 @@ import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { makeImage, makeImages, makeInkDesign, makePrint, noisePicture, pixelAt } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
+import { ADVERTISING } from "@kit/moderation-cloud";
 import { useRemoteLibrary } from "@kit/remote";
-import { addViolation, importPackage, useRiskLibrary } from "@kit/risk";
+import { addViolation, importPackage, useModerationCloud, useRiskLibrary } from "@kit/risk";
 import { makeRiskPackage } from "@kit/risk-package";
 import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
@@ -235,6 +236,18 @@ describe("the infringement node", () => {
   it("lets no image pass that was compared with nothing", async () => {
     const { error } = await run(source, [node("infringement")]);
     expect(error).toBe("未检测：风险库为空且未开启云端检测，已阻断工作流");
+  });
+
+  it("leaves behind what the cloud was to check and did not", async () => {
+    (await useModerationCloud()).failing.add(ADVERTISING);
+    await importPackage(makeRiskPackage([{ title: "品牌词", keywords: ["Nike"] }]));
+
+    const done = await run(source, [node("infringement", { cloud: true })]);
+
+    expect(listFiles(outputOf(done))).toEqual(["_rejected/未检测/干净.png"]);
+    expect(done.nodeStates[0]?.leftBehind).toEqual([
+      { file: "干净.png", error: expect.stringContaining("exceed quota") },
+    ]);
   });
 
   it("hands on no design that took the place of a checked one during the review", async () => {

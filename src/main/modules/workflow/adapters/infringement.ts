@@ -1,7 +1,12 @@
 import { basename, join } from "node:path";
 import { copyChecked, copyUnique, InfringementTask, summaryOfBatch } from "@main/modules/infringement";
 import { taskManager } from "@main/services/task";
-import { classifyExportGroup, cloudFailuresOf, EXPORT_GROUP_META } from "@shared/infringement-groups";
+import {
+  classifyExportGroup,
+  cloudFailureOf,
+  cloudFailuresOf,
+  EXPORT_GROUP_META,
+} from "@shared/infringement-groups";
 import type {
   InfringementExportGroup,
   InfringementNodeConfig,
@@ -65,7 +70,7 @@ async function writeOutputs(
   const counts = { ready: 0, check: 0, reject: 0, unchecked: 0 };
 
   for (const item of summary.items) {
-    const group = classifyExportGroup(item);
+    const group = groupOf(item, summary);
     counts[group]++;
     if (group === "unchecked") leftBehind.set(item.filename, whyUnchecked(item));
     if (passing.includes(group)) await copyChecked(item, outputDir);
@@ -82,7 +87,15 @@ async function writeOutputs(
     .join("，");
 }
 
+/** A hint may pass unseen. That the cloud was to check a design and did not is more than a hint. */
+function groupOf(item: InfringementResultItem, summary: InfringementSummary): InfringementExportGroup {
+  const group = classifyExportGroup(item);
+  const lacksCloud = summary.cloudServicesCalled.length > 0 && cloudFailureOf(item);
+  return group === "check" && lacksCloud ? "unchecked" : group;
+}
+
 /** The check notes a failure as a signal, such as a file that cannot be decoded or a cloud that did not answer. */
-function whyUnchecked({ signals }: InfringementResultItem): string {
-  return signals.find(({ type }) => type === "meta")?.detail ?? EXPORT_GROUP_META.unchecked.label;
+function whyUnchecked(item: InfringementResultItem): string {
+  const note = cloudFailureOf(item) ?? item.signals.find(({ type }) => type === "meta");
+  return note?.detail ?? EXPORT_GROUP_META.unchecked.label;
 }
