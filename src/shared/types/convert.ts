@@ -127,6 +127,8 @@ export interface ConvertExportTaskResult {
   superResFailed?: number;
   compressSucceeded?: number;
   compressFailed?: number;
+  /** The first file that failed a pass, and why. */
+  passError?: string;
   /** The delivery size before any enlarging; null for an export without bleed. */
   deliver: PixelSize | null;
   /** Boards that were not written. */

@@ -34,6 +34,12 @@ export async function upscalePicture(
   encoding: Encoding,
   isCancelled?: () => boolean,
 ): Promise<Buffer> {
+  // What exceeds the model's limit is shrunk first, and the result takes the place of the print file.
+  const { maxInputEdge } = superResService.getCapability();
+  const { width, height } = await openOwnPicture(bytes).metadata();
+  if (maxInputEdge > 0 && maxInputEdge * scale <= Math.max(width, height))
+    throw new Error(`${width}×${height} 超出放大模型的输入上限（长边 ${maxInputEdge}px），结果不会更大`);
+
   const { buf: png } = await superResService.processBuffer(bytes, scale, mode, undefined, isCancelled);
   return encoding.format === "png" ? png : encodePicture(openOwnPicture(png), png, encoding);
 }

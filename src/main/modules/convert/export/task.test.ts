@@ -8,6 +8,7 @@ import { tempDir } from "@kit/temp";
 import { installToolModels } from "@kit/tool-models";
 import { listFiles, writeTree } from "@kit/tree";
 import { pickStageDir, stageFilesFromPaths } from "@main/modules/import/staging";
+import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
 import { TaskCancelledError } from "@main/services/task";
 import { ZERO_BLEED } from "@shared/constants";
@@ -186,6 +187,23 @@ it.each([
   });
   expect(sizeOfFile()).toBeLessThanOrEqual(thresholdBytes);
   expect(await describeFile(`b.${format}`)).toBe(`${content} 80×80`);
+});
+
+it("keeps a file that the model's input limit would leave smaller, and says why", async () => {
+  const volcengine = { apiKey: "key", apiSecret: "secret", apiEndpoint: "http://127.0.0.1:9", modelName: "" };
+  settingsService.update({ superresProvider: "volcengine", superresCloudConfigs: { volcengine } });
+  await superResService.reload();
+  onTestFinished(() => superResService.dispose());
+  await openBoards({ "a.png": {} });
+  session.target = { width: 2100, height: 40 };
+
+  const result = await runExport({ ...NO_BLEED, superRes: { scale: 2, mode: "upscale" } });
+
+  expect(result).toMatchObject({
+    superResFailed: 1,
+    passError: expect.stringMatching(/^a\.png：.*输入上限/),
+  });
+  expect(await describeFile("a.png")).toBe("png 2100×40");
 });
 
 it("keeps what it has written when it is cancelled, or finds no model to enlarge with", async () => {

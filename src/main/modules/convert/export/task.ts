@@ -45,7 +45,16 @@ export class ConvertExportTask implements Task<ConvertExportTaskResult> {
 
     const paths = passes.writtenPaths();
     const deliver = hasBleed(bleed) ? bleedOutputSize(session.target, bleed) : null;
-    return { exported: paths.length, outputDir, paths, ...enlarged, ...compressed, deliver, failed };
+    return {
+      exported: paths.length,
+      outputDir,
+      paths,
+      ...enlarged,
+      ...compressed,
+      ...passes.firstFailure,
+      deliver,
+      failed,
+    };
   }
 }
 
@@ -64,6 +73,7 @@ interface WrittenFile {
 
 /** The passes of one export. Each takes one picture at a time, so that memory holds no more than that. */
 class Passes {
+  firstFailure?: Pick<ConvertExportTaskResult, "passError">;
   private readonly files: WrittenFile[] = [];
   private readonly progressTotal: number;
   private progressBefore = 0;
@@ -131,6 +141,7 @@ class Passes {
       const changed = await change(bytes, encoding);
       if (changed !== bytes) await this.folder.write(outputName, changed);
     });
+    if (failed[0]) this.firstFailure ??= { passError: `${failed[0].file}：${failed[0].error}` };
     return [this.files.length - failed.length, failed.length];
   }
 
