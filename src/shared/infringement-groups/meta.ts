@@ -14,7 +14,7 @@ import type {
 export type ChipTone = "neutral" | "success" | "warning" | "danger" | "sky" | "indigo";
 
 export const COVERAGE_META: Record<InfringementCoverage, { label: string; hint: string; chip: ChipTone }> = {
-  none: { label: "未检测", hint: "风险库为空且未开启云端，本次没有可用的比对来源", chip: "neutral" },
+  none: { label: "未检测", hint: "本地风险库与云端都没有完成比对", chip: "neutral" },
   local_only: { label: "仅库内比对", hint: "仅比对本地风险库，云端未检测", chip: "sky" },
   cloud_only: { label: "仅云端检测", hint: "本地风险库为空或关闭，仅调用云端", chip: "indigo" },
   full: { label: "本地 + 云端", hint: "本地风险库与云端均已检测", chip: "success" },

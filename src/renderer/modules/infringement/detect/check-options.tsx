@@ -40,7 +40,7 @@ export function OptionsBlock({ options, status, cost, imageCount, disabled, onCh
         {localCheckLabel(status.recognisesInCloud)}
         <span className={NOTE}>
           {`精确哈希 + 感知构图(pHash) + CLIP 视觉向量 + 文件名关键词。当前风险库共 ${riskCount} 条`}
-          {riskCount === 0 && <span className="text-warning">，为空时本次结论只能是「未检测」</span>}。
+          {riskCount === 0 && <span className="text-warning">，不开云端时结论只能是「未检测」</span>}。
         </span>
       </Checkbox>
       <Checkbox {...bind("cloud")}>
@@ -53,7 +53,7 @@ export function OptionsBlock({ options, status, cost, imageCount, disabled, onCh
       {options.cloud && <CloudDetails status={cloud} cost={cost} imageCount={imageCount} />}
       <PresetCards value={options.preset} disabled={disabled} onChange={(preset) => onChange({ preset })} />
       <Checkbox className="text-xs" {...bind("forceCloud")}>
-        强制全部重新检测（忽略历史缓存；注意：会再次产生云端调用费用）
+        强制全部重新检测（忽略历史缓存，增量检测时不生效；注意：会再次产生云端调用费用）
       </Checkbox>
       <Checkbox className="text-xs" {...bind("incremental")}>
         增量检测（已有缓存结果的图片直接复用，只补检新图）

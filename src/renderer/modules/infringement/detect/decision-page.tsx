@@ -42,7 +42,9 @@ export function DecisionPage({ runId, nodeId, results }: RunContext & { results:
       >
         <p>
           <b className="font-semibold">{`工作流决策：检出 ${summary?.high ?? "…"} 张高风险、${summary?.medium ?? "…"} 张中风险。`}</b>
-          {" 请整组或逐张复核——「可上架」的图才会流转给下一节点，其余写入 "}
+          {
+            " 请整组或逐张复核——「可上架」和「建议抽查」的图会流转给下一节点（云端检测未完成的除外），其余写入 "
+          }
           <code>_rejected/</code>
           {" 备查。"}
         </p>

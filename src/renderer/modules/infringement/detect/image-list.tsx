@@ -26,7 +26,7 @@ export function Images({ list: { items, picker, remove }, isLocked }: ListProps)
       <div className="grid grow">
         <EmptyState
           title="选择待检测图片（可多选）或整个文件夹，也可直接拖入图片"
-          hint="图片只在本机读取；开启云端时，仅本地未命中高风险的图片会上传到阿里云审核。"
+          hint="识别在本机运行时，本地比对不上传图片；开启云端检测时，仅本地未命中高风险的图片会上传到阿里云审核。"
           onPickImages={picker.pickImages}
           onPickFolder={picker.pickFolder}
         />

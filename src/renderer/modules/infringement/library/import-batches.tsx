@@ -43,7 +43,7 @@ export function ImportBatchesPanel({ revision, onChange }: { revision: number; o
         onConfirm={rollback.start}
         onCancel={() => setAskedId(null)}
       >
-        {`将删除批次「${askedId}」新增的条目，并移除该批次追加的判定快照；本批次写入的负样本与云端误报统计一并回滚。此操作不可撤销。`}
+        {`将删除批次「${askedId}」新增的条目和负样本，并移除该批次追加的判定快照；其他批次合并过的条目会保留。此操作不可撤销。`}
       </ConfirmDialog>
     </>
   );

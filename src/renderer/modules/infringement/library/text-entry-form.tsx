@@ -47,7 +47,7 @@ export function TextEntryForm({ open, onCreated }: { open: boolean; onCreated: (
       <div className="col-span-2">
         <h3 className="font-semibold">新建文字红线条目</h3>
         <p className="text-xs text-gray-500">
-          无图条目，只参与文件名关键词比对（命中记为提示项，不直接判定高/中风险）。适合没有版权图、但需要拦截的品牌词/违禁词。
+          无图条目，只参与文件名关键词比对（命中记为提示项，不直接判定高/中风险）。适合没有版权图、但需要留意的品牌词/违禁词。
         </p>
       </div>
       <FieldLabel label="标题">
@@ -62,7 +62,7 @@ export function TextEntryForm({ open, onCreated }: { open: boolean; onCreated: (
         <TextField placeholder="品牌词1, 品牌词2" {...bind("keywords")} />
       </FieldLabel>
       <FieldLabel label="说明（可选）">
-        <TextField placeholder="为什么需要拦截" {...bind("description")} />
+        <TextField placeholder="为什么需要留意" {...bind("description")} />
       </FieldLabel>
       <Button
         type="submit"

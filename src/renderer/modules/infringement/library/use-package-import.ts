@@ -34,7 +34,7 @@ export function usePackageImport(onEnded: () => void) {
     if (!chosen) return;
     const { packagePath } = chosen;
     if (await task.start(() => invoke("risk:package-import", { packagePath })))
-      toastSuccess("已开始导入，进度见任务中心");
+      toastSuccess("已开始导入，进度见侧边栏");
   }
 
   async function showSummary(): Promise<void> {

@@ -61,7 +61,7 @@ export function FilterBar({ list }: { list: ResultList }) {
       {isPanelOpen && (
         <div className="card flex flex-col gap-2 bg-sunken p-3 text-xs [&_fieldset>span]:w-14">
           <div className="flex justify-between text-gray-400">
-            {`当前显示 ${list.filtered.length} / ${list.sorted.length} 张（各维度取交集；结论/复核用左侧快捷筛选）`}
+            {`当前显示 ${list.filtered.length} / ${list.sorted.length} 张（各维度取交集；结论/复核用上方快捷筛选）`}
             <Button variant="link" onClick={() => list.changeFilters(NO_FILTERS)}>
               重置全部
             </Button>

@@ -4,8 +4,14 @@ import type { InfringementGroup } from "@shared/types";
 import type { Verdict } from "./actions";
 
 const TEXTS = {
-  risk: { name: "确认有风险", effect: "全部标记为确认有风险，并把命中条目沉淀到本地风险库。" },
-  safe: { name: "确认安全", effect: "全部标记为确认安全（误报），并写入负样本用于条目健康度统计。" },
+  risk: {
+    name: "确认有风险",
+    effect: "全部标记为确认有风险，其中云端命中的会记进本地风险库（需已设置风险图库文件夹）。",
+  },
+  safe: {
+    name: "确认安全",
+    effect: "全部标记为确认安全（误报），其中命中风险库的会写入负样本，用于条目健康度统计。",
+  },
 };
 
 export interface PendingGroupReview {

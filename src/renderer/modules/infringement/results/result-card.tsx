@@ -7,7 +7,12 @@ import {
   FINDING_SOURCE_LABELS,
   SIGNAL_LABELS,
 } from "@shared/infringement-groups";
-import type { InfringementFinding, InfringementResultItem, InfringementReview } from "@shared/types";
+import type {
+  InfringementCoverage,
+  InfringementFinding,
+  InfringementResultItem,
+  InfringementReview,
+} from "@shared/types";
 import { clsx } from "clsx";
 import type { MouseEvent } from "react";
 import { percentText } from "../format";
@@ -21,6 +26,12 @@ const EDGES = {
   amber: "border-l-warning",
   emerald: "border-l-success",
   grey: "border-l-gray-600",
+};
+const NOTHING_FOUND: Record<InfringementCoverage, string> = {
+  none: "这张图没有经过比对，不代表安全。",
+  local_only: "本地风险库没有命中，云端未检测。",
+  cloud_only: "云端未返回风险标签，本地未比对。",
+  full: "本地与云端均未返回风险标签。",
 };
 const COMPARISON_PX = 88;
 
@@ -87,7 +98,7 @@ function Headline({ item }: { item: InfringementResultItem }) {
   );
 }
 
-function Evidence({ item: { path, conclusion, findings, signals } }: { item: InfringementResultItem }) {
+function Evidence({ item: { path, coverage, findings, signals } }: { item: InfringementResultItem }) {
   if (findings.length > 0)
     return findings.map((finding, index) => <Finding key={index} finding={finding} path={path} />);
   if (signals.length > 0) {
@@ -98,9 +109,7 @@ function Evidence({ item: { path, conclusion, findings, signals } }: { item: Inf
       </p>
     ));
   }
-  if (conclusion === "not_checked")
-    return <p className="text-warning">本次未检测（风险库为空且未开启云端）</p>;
-  return <p className="text-gray-500">本地与云端均未返回风险标签。</p>;
+  return <p className="text-gray-500">{NOTHING_FOUND[coverage]}</p>;
 }
 
 function Finding({ finding, path }: { finding: InfringementFinding; path: string }) {
