@@ -5,11 +5,7 @@ import { describe, expect, it } from "vitest";
 import { compressPngBestEffort, compressToJpgThreshold } from "./index";
 
 describe.each([
-  [
-    compressToJpgThreshold,
-    6,
-    "无法在不明显损失质量的前提下压到 0.0M 以内（原 0.1M，建议提高阈值或改用 JPG 格式）",
-  ],
+  [compressToJpgThreshold, 6, "无法在不明显损失质量的前提下压到 0.0M 以内（原 0.1M，建议提高阈值）"],
   [compressPngBestEffort, 4, "PNG 无法压到 0.0M 以内（原 0.1M，建议改用 JPG 格式或提高阈值）"],
 ])("%o", (compress, steps, message) => {
   it("does not even decode an input of exactly the threshold", async () => {

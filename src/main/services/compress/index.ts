@@ -45,7 +45,7 @@ export async function compressToJpgThreshold(
     if (edge > MIN_EDGE) edge = Math.max(MIN_EDGE, Math.floor(edge * factor));
   }
   throw new CompressUnachievableError(
-    `无法在不明显损失质量的前提下压到 ${inMiB(thresholdBytes)}M 以内（原 ${inMiB(originalBytes)}M，建议提高阈值或改用 JPG 格式）`,
+    `无法在不明显损失质量的前提下压到 ${inMiB(thresholdBytes)}M 以内（原 ${inMiB(originalBytes)}M，建议提高阈值）`,
   );
 }
 

@@ -165,7 +165,7 @@ describe("the toolbar", () => {
       { channel: "segment:pick-reset" },
       { args: [{ proxyPath: "/proxies/b.png" }] },
     ]);
-    expect(toastsShown().at(-1)).toMatch(/^success: 批量贴合完成：1 张成功，1 张未识别/);
+    expect(toastsShown().at(-1)).toMatch(/^error: 批量贴合完成：1 张成功，1 张未识别/);
     within(screen.getByRole("figure", { name: "b.png" })).getByTitle(/^点选记号 #1/);
     // Flipped, the print lies 200 to the left; doubled and turned by 90°, 400 above the centre.
     await press("全选");
@@ -238,7 +238,7 @@ describe("the export", () => {
     const api = await openEditor([testBoard()], {}, { partner: true });
     await press("全选", "浏览…", "处理图片（1）", "开始处理");
     expect([button("处理中…").disabled, button("退出编辑").disabled]).toEqual([true, true]);
-    expect(getNavBlockReason("convert")).toMatch(/^变形图片正在处理中/);
+    expect(getNavBlockReason("convert")).toMatch(/^图片正在处理中/);
 
     await endTask(api, task);
     expect([button("处理图片（1）").disabled, button("退出编辑").disabled]).toEqual([false, false]);

@@ -105,7 +105,7 @@ function TargetFields({
 function PresetSize({ preset }: { preset: ConvertSizePreset | null }) {
   if (!preset) {
     return (
-      <span className="text-warning" title="在 设置 → 图库结构 的品类详情中配置目标尺寸">
+      <span className="text-warning" title="在 设置 → 图库 → 图库结构 的品类详情中配置目标尺寸">
         未配置预设
       </span>
     );

@@ -60,13 +60,15 @@ export function usePointPick(target: PixelSize, boards: BoardActions) {
       if (run.current.signal.aborted) return;
     }
     setProgress(null);
-    toastSuccess(fittedMessage(fitted, queue.length - fitted));
+    const missed = queue.length - fitted;
+    (missed > 0 ? toastError : toastSuccess)(fittedMessage(fitted, missed));
   }
 
   return {
     /** Null while the mode is off. */
     marks,
     progress,
+    isPartner,
     isAvailable: !!capability?.available && !isPartner,
     toggle: () => (isOn ? setMarks(null) : isRunning || attempt(enter)),
     mark,

@@ -63,8 +63,8 @@ export function CompressOption({
   hasShapes: boolean;
 }) {
   const title = hasShapes
-    ? "启用异形裁切必须 PNG：此处仅对 PNG 做 palette 尽力量化（保留透明），达不到阈值会报失败（建议改用 JPG 或提高阈值）"
-    : "超过阈值的导出文件自动压缩到达标；未超过的保持原样";
+    ? "启用异形裁切必须 PNG：此处仅对 PNG 做 palette 尽力量化（保留透明），达不到阈值会报失败（建议提高阈值）"
+    : "超过阈值的导出文件会被压缩（JPG 可能缩小像素尺寸，PNG 不一定达标）；未超过的保持原样";
 
   return (
     <div className="flex items-center gap-1.5" title={title}>

@@ -21,7 +21,7 @@ import {
 import { useSessionSync } from "./use-session-sync";
 
 const LEAVE_QUESTION =
-  "变形图片正在处理中，离开当前页面后处理会在后台继续（可在侧边栏查看任务进度）。确定离开吗？";
+  "图片正在处理中，离开当前页面后处理会在后台继续（可在侧边栏查看任务进度）。确定离开吗？";
 
 export type Exporter = ReturnType<typeof useConvertExport>;
 

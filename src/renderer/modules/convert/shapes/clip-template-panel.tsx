@@ -27,7 +27,7 @@ export function ClipTemplatePanel({ shape }: { shape: ShapeTool }) {
           title={
             canUse
               ? "上传 PNG/SVG 模板（中间形状透明、周围有色；尺寸须等于品类预设）"
-              : "先在顶部选择带预设尺寸的店铺与品类"
+              : "先退出编辑，在顶部选择带预设尺寸的店铺与品类"
           }
           onClick={shape.uploadTemplate}
         >
@@ -67,7 +67,7 @@ export function ClipTemplatePanel({ shape }: { shape: ShapeTool }) {
 }
 
 function noteFor({ canUse, loading, list }: Templates): string | null {
-  if (!canUse) return "自定义模板与品类预设尺寸严格绑定：请先在顶部选择带预设尺寸的店铺与品类。";
+  if (!canUse) return "自定义模板与品类预设尺寸严格绑定：请先退出编辑，在顶部选择带预设尺寸的店铺与品类。";
   if (loading) return "加载中…";
   if (list.length > 0) return null;
   return "暂无模板。上传「中间形状透明、周围有色」的 PNG/SVG（尺寸须等于品类预设），点击模板即可应用到选中画板。";

@@ -61,12 +61,17 @@ export function CutoutButton({ cutout: { capability, isBusy, run } }: { cutout: 
   );
 }
 
-export function PointPickButton({ pick: { marks, isAvailable, toggle } }: { pick: PointPick }) {
+export function PointPickButton({ pick: { marks, isAvailable, isPartner, toggle } }: { pick: PointPick }) {
   const title = isAvailable
     ? "进入点选模式：在画板上点击印花位置做记号（可标多张），标完点提示条里的「批量贴合」逐张自动贴合（本地 MobileSAM，需先在设置中下载模型）"
     : "点选分割模型未下载：请到「设置 → 智能功能 → 印花点选分割」下载 MobileSAM 模型";
   return (
-    <ToolButton title={title} aria-pressed={!!marks} disabled={!isAvailable} onClick={toggle}>
+    <ToolButton
+      title={isPartner ? "协作模式下请在主机上使用点选印花" : title}
+      aria-pressed={!!marks}
+      disabled={!isAvailable}
+      onClick={toggle}
+    >
       {marks ? "退出点选" : "点选印花"}
     </ToolButton>
   );

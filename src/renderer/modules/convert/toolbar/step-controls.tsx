@@ -46,7 +46,7 @@ export function ScaleSteps({
         key={`${first?.id}:${first?.scaleX}:${first?.baseScaleX}`}
         className="ml-1 w-10"
         placeholder="%"
-        title="相对入板大小的比例（100 = 入板大小；回车直接跳转到精确值；拉伸图保持相对拉伸比）"
+        title="相对入板大小的比例（100 = 入板或最近一次 Cover/Contain 后的大小；回车直接跳转到精确值；拉伸图保持相对拉伸比）"
         defaultValue={first && scalePercent(first)}
         onKeyDown={jump}
       />

@@ -17,7 +17,7 @@ import { ToolButton } from "./tool-button";
 
 const MODES = [
   { value: "simple", label: "简单", title: "简单模式：只显示常用操作" },
-  { value: "expert", label: "专家", title: "专家模式：显示全部工具（异形裁切/微调/底色/去背景等）" },
+  { value: "expert", label: "专家", title: "专家模式：显示全部工具（多出拉伸填满/对齐/形状/翻转）" },
 ] as const;
 
 const RESET_TITLE = "重置选中画板：恢复 cover 布局、清除缩放/旋转/翻转/偏移与异形形状（不清除底色）";
