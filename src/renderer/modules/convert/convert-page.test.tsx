@@ -205,11 +205,12 @@ describe("the export", () => {
       ...RESULT,
       compressSucceeded: 0,
       compressFailed: 1,
+      passError: "a.png：压不到",
       deliver: { width: 1000, height: 1013 },
     };
     await endTask(api, { status: "finished", result });
     expect(toastsShown().at(-1)).toBe(
-      "error: 已导出 1 张图片（压缩达标 0，压缩失败 1）（交付 1000×1013，含出血）到 /out",
+      "error: 已导出 1 张图片（压缩达标 0，压缩失败 1）（交付 1000×1013，含出血）到 /out。a.png：压不到",
     );
   });
 

@@ -59,8 +59,7 @@ export function localReport(result: ConvertExportTaskResult): Report {
 function passNotes(result: ConvertExportTaskResult): string {
   return (
     passNote("放大成功", result.superResSucceeded, "放大失败", result.superResFailed) +
-    passNote("压缩达标", result.compressSucceeded, "压缩失败", result.compressFailed) +
-    (result.passError ? `（${result.passError}）` : "")
+    passNote("压缩达标", result.compressSucceeded, "压缩失败", result.compressFailed)
   );
 }
 

@@ -36,7 +36,7 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
     announcesFinish: true,
     async onFinished(result) {
       const { kind, message } = await finish(result, receivingDir.current);
-      useToastStore.getState().push(kind, message);
+      useToastStore.getState().push(kind, result?.passError ? `${message}。${result.passError}` : message);
     },
   });
 
