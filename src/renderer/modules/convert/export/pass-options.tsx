@@ -11,19 +11,21 @@ const MIN_THRESHOLD_MB = 0.1;
 
 export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Exporter["superRes"] }) {
   const { prefs, setPrefs } = tools;
-  const { capability, scales, scale } = superRes;
+  const { isOnHost, capability, scales, scale } = superRes;
   const title = capability?.available
     ? `模型：${capability.modelId}（${capability.device}）`
     : "未配置高清放大模型，请到「设置 → 智能功能 → 图片放大变清晰」";
 
   return (
-    <div className="flex items-center gap-2" title={title}>
+    <div className="flex items-center gap-2" title={isOnHost ? "协作模式下使用主机的放大模型" : title}>
       <Checkbox checked={prefs.srOn} onChange={({ target }) => setPrefs({ srOn: target.checked })}>
         高清放大
       </Checkbox>
       {prefs.srOn && (
         <>
-          {!capability?.available && <span className="text-warning">模型不可用，请到设置配置</span>}
+          {!isOnHost && !capability?.available && (
+            <span className="text-warning">模型不可用，请到设置配置</span>
+          )}
           <Select
             size="sm"
             aria-label="放大倍数"

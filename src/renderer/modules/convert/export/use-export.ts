@@ -3,7 +3,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { rememberFolder } from "@renderer/lib/requests/remembered-folder";
 import { useTask } from "@renderer/lib/tasks/use-task";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
-import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { isPartnerMachine, useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { useToastStore } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { BleedSpec, ConvertExportTaskResult, ConvertSession, SuperResScale } from "@shared/types";
@@ -72,11 +72,17 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
   };
 }
 
-/** A preferred scale that the model lacks gives way to the model's first. */
+/** A preferred scale that the model lacks gives way to the model's first. A partner knows nothing of its host's. */
 function useSuperRes(preferred: SuperResScale) {
-  const capability = useCapabilityStore(({ status }) => status?.superRes);
+  const isOnHost = useIsPartnerMachine();
+  const capability = useCapabilityStore(({ status }) => (isOnHost ? undefined : status?.superRes));
   const scales: SuperResScale[] = capability?.available ? capability.scales : [2, 3, 4];
-  return { capability, scales, scale: scales.includes(preferred) ? preferred : (scales[0] ?? preferred) };
+  return {
+    isOnHost,
+    capability,
+    scales,
+    scale: scales.includes(preferred) ? preferred : (scales[0] ?? preferred),
+  };
 }
 
 async function finish(result: ConvertExportTaskResult | undefined, destDir: string | null): Promise<Report> {
