@@ -82,7 +82,7 @@ it("creates a store from the keyboard, but not by a held Enter or one that ends 
 
   await buttonNamed(page, "创建店铺").focus();
   await page.keyboard.down("Enter");
-  await page.getByText("B_000001.jpg").waitFor();
+  await page.getByText("B_…_000001.jpg").waitFor();
   await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
   await session.send("Input.imeSetComposition", { text: "hai", selectionStart: 3, selectionEnd: 3 });

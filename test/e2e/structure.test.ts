@@ -31,7 +31,7 @@ it("creates a store, a category and a group, and offers them with their covers",
   }
 
   const store = await fillIn("店铺", "海风", 40);
-  await store.getByText("B_000001.jpg").waitFor();
+  await store.getByText("B_…_000001.jpg").waitFor();
   await store.getByLabel("代号").fill("a");
   await store.getByText("创建店铺").click();
   await page.getByRole("alert").getByText("已存在").waitFor();

@@ -6,7 +6,7 @@ import { logInfo } from "@main/services/logger";
 import { shell } from "@shell/index";
 import { galleryRepository as gallery } from "./repository";
 
-const STORE = { name: "示例店铺（可删除）", remark: "一键示例数据，确认后可整体删除" };
+const STORE = { name: "示例店铺（可删除）", remark: "一键示例数据，删除图片后可整店删除" };
 const CATEGORY = { name: "示例品类" };
 const GROUP = { name: "示例分组", code: "DEMO" };
 

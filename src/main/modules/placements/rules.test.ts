@@ -19,7 +19,7 @@ it.each([
     self: [IN_CATEGORY, IN_STORE],
     hits: [hit("X", 0.95, IN_STORE)],
     verdict: "block",
-    reason: "该图已用于当前店铺（一店一品，不可重复复用）",
+    reason: "该图已用于目标店铺（一店一品，不可重复复用）",
   },
   {
     name: "an own placement in the category",

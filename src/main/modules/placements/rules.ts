@@ -46,7 +46,7 @@ export function precheckReuseImage(reuse: ReuseCase): ReusePrecheckItem {
 
 /** The two rules that need no vector and that no confirmation lifts: the reason, when one is broken. */
 export function findPlacementConflict(placements: PlacementScopeRef[], target: ReuseTarget): string | null {
-  if (isInStore(placements, target)) return "该图已用于当前店铺（一店一品，不可重复复用）";
+  if (isInStore(placements, target)) return "该图已用于目标店铺（一店一品，不可重复复用）";
   if (placements.some(({ categoryId }) => categoryId === target.categoryId)) {
     return "该图已用于同品类（跨店铺同品类不复用）";
   }

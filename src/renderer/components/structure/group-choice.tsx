@@ -113,7 +113,7 @@ function NewGroupForm({ draft, onEdit, onCreate, onCancel }: NewGroupFormProps) 
         data-takes-escape
         className="w-27"
         placeholder="代号（可选）"
-        title="入库后参与文件名拼接（自动大写，格式：1-2 个大写字母 或 大写字母开头加数字/字母）"
+        title="入库后参与文件名拼接（自动大写，只能用字母和数字）"
         value={draft.code}
         onChange={(code) => onEdit({ ...draft, code: code.replace(/[^A-Z0-9]/g, "") })}
         onKeyDown={onKeyDown}

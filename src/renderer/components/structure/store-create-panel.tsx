@@ -21,7 +21,7 @@ export function StoreCreatePanel({ onCreated, onCancel }: CreatePanelProps) {
       <CoverNameAndCode
         form={form}
         codeHint="代号已自动生成，可修改；1~3 位大写字母，全局唯一（创建后不可修改）"
-        codeParts={[form.code]}
+        codeParts={[form.code, undefined]}
       />
     </CreatePanelFrame>
   );

@@ -113,7 +113,8 @@ function ClearAiButton({ disabled, onClear }: { disabled: boolean; onClear: () =
         // Once begun it cannot be called off, and a run must not start in the middle of it.
         onCancel={() => clearing.isPending || setConfirming(false)}
       >
-        将删除所有 AI 来源的标签（手动标签保留）。之后可重新跑 AI 打标。
+        将删除所有 AI 来源的标签（含采纳的 AI 建议；手动标签保留），AI 也会忘记你纠正过的错误。之后可重新跑 AI
+        打标。
       </ConfirmDialog>
     </>
   );
@@ -128,7 +129,7 @@ function ModelNotes({ capability }: Pick<AiPanelProps, "capability">) {
       <p>
         {textAvailable
           ? `一句话教法：给标签写一句画面描述，没有示例图也能参与打标（${languages}）。手动贴过 1 张图后自动升级为更准的示例教法。`
-          : "「一句话」教法未启用：到「设置 → 智能功能」下载当前档位的文字理解组件，或改用支持中文的云端识别后，标签写一句描述即可在没有示例图时参与打标。"}
+          : "「一句话」教法未启用：到「设置 → 智能功能」下载当前档位的「一句话打标」组件，或改用支持中文的云端识别后，标签写一句描述即可在没有示例图时参与打标。"}
       </p>
       {isCloud && <p className="text-warning">{CLOUD_COST_HINT}</p>}
     </div>

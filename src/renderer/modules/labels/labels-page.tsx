@@ -35,7 +35,9 @@ export function LabelsPage() {
       <div className="flex-1 overflow-y-auto [scrollbar-gutter:stable]">
         <div className="flex max-w-6xl flex-col gap-4 px-6 pt-4 pb-6">
           <p className="text-xs text-gray-400">
-            {"标签与「店铺→品类→分组」互不相干：分组管归档位置，标签管跨组属性。多数标签手动维护即可；"}
+            {
+              "标签与「店铺→品类→分组」互不相干：分组管归档位置，标签管跨组属性。与画面无关的标签请设为「纯手动」；"
+            }
             {"画面内容类标签可以让 AI 自动给相似图片贴标——教它一次，后面它自己干。"}
           </p>
           <Toolbar

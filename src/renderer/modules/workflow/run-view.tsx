@@ -83,7 +83,7 @@ function RunFacts({ run: { sourceDir, runDir, status } }: { run: WorkflowRun }) 
       <dd className="flex">
         <Button
           variant="link"
-          title={`在访达中打开：${runDir}`}
+          title={`在文件夹中打开：${runDir}`}
           className="max-w-full"
           onClick={() => attempt(() => invoke("app:open-path", { path: runDir }))}
         >

@@ -51,7 +51,7 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
           onToggle={(id) => setLabelIds(toggled(labelIds, id))}
         />
       ) : (
-        <p className="px-5 text-gray-400">还没有标签，请先到「标签」页创建。</p>
+        <p className="px-5 text-gray-400">还没有标签，请先到「标签管理」页创建。</p>
       )}
     </Dialog>
   );

@@ -90,7 +90,7 @@ function PrecheckResult({
       </div>
       {block.length > 0 && (
         <section>
-          <h3 className="font-medium text-danger">以下图片不满足复用规则（同店一品 / 跨店同品类不复用）：</h3>
+          <h3 className="font-medium text-danger">以下图片不能复用到这家店：</h3>
           <ReasonList items={block} />
         </section>
       )}

@@ -30,7 +30,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
     setDialog(null);
     await attempt(async () => {
       await invoke("images:set-unavailable", { ids, unavailable: true });
-      toastSuccess(`已标记 ${ids.length} 张图片不可用`);
+      toastSuccess(`已下架 ${ids.length} 张图片`);
       selection.exit();
       onChanged(ids, { unavailable: 1 });
     });

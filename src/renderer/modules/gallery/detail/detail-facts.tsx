@@ -15,11 +15,7 @@ export function DetailFacts({ detail }: { detail: ImageDetail }) {
         <VectorMark item={detail} />
       </Fact>
       <Fact name="状态：">
-        {detail.unavailable ? (
-          <span className="text-warning">已下架/已删除（半透明显示，可恢复上架）</span>
-        ) : (
-          "在架"
-        )}
+        {detail.unavailable ? <span className="text-warning">已下架（半透明显示，可恢复上架）</span> : "在架"}
       </Fact>
     </dl>
   );

@@ -23,7 +23,7 @@ export function DetailPreview({ detail, code }: { detail: ImageDetail; code: str
         <Picture src={sourceOf(detail, isFullSize)} alt={detail.name} className="h-75 rounded-lg" />
       </button>
       <div className="mt-1.5 flex justify-between text-xs text-gray-500">
-        {isFullSize ? "当前：原图" : "当前：代理图（点图可放大）"}
+        {isFullSize || !detail.proxyPath ? "当前：原图" : "当前：代理图（点图可放大）"}
         {detail.proxyPath && (
           <Button variant="link" onClick={() => setFullSize(!isFullSize)}>
             {isFullSize ? "返回代理图" : "查看原图"}

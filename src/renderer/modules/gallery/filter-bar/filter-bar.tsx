@@ -111,7 +111,10 @@ function HistoryButtons() {
           onClick={undoFilter}
         />
       </Tooltip>
-      <Tooltip placement="left" text={canRedo ? "重做筛选变更（⌘⇧Z）" : "没有可重做的筛选变更"}>
+      <Tooltip
+        placement="left"
+        text={canRedo ? "重做筛选变更（⌘⇧Z / Ctrl+Shift+Z）" : "没有可重做的筛选变更"}
+      >
         <IconButton
           data-repeats
           icon={Redo2}

@@ -75,10 +75,7 @@ function FactsLine({ item, reusedAt }: { item: ImageListItem; reusedAt: string }
         {reusedAt ? `复用 ${reusedAt.slice(5, 10)}` : `${item.width}×${item.height}`}
       </span>
       {item.unavailable === 1 && (
-        <span
-          title="已下架/已删除：暂不对外使用，可恢复上架"
-          className="rounded bg-selected px-1 text-gray-300"
-        >
+        <span title="已下架：暂不对外使用，可恢复上架" className="rounded bg-selected px-1 text-gray-300">
           已下架
         </span>
       )}
@@ -106,7 +103,7 @@ function SimilarityBadge({ similarity }: { similarity: number }) {
   const percent = similarity * 100;
   return (
     <Badge
-      title={`相似度 ${percent.toFixed(1)}%（≥35% 即值得关注，图案类重复常落在这一档）`}
+      title={`相似度 ${percent.toFixed(1)}%`}
       style={{ background: similarityColor(similarity), color: "white" }}
     >
       {Math.round(percent)}%

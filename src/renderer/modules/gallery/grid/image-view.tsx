@@ -36,11 +36,7 @@ function GroupView({ browsing }: ViewProps) {
       <Button onClick={clearFilters}>清除全部筛选</Button>
     </EmptyView>
   ) : (
-    <EmptyView
-      icon={ImagePlus}
-      title="这个分组还没有图片"
-      hint="点右下角的「入库」按钮，或直接把图片拖进窗口"
-    />
+    <EmptyView icon={ImagePlus} title="这个分组还没有图片" hint="点右下角的圆形按钮，或直接把图片拖进窗口" />
   );
 
   return (

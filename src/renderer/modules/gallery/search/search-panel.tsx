@@ -11,7 +11,7 @@ export function ImageSearchPanel({ search }: { search: ImageSearch }) {
   const { searchFilePath, searchLoading, result, acceptSearchFile } = search;
   const { isDragOver, dropProps } = useFileDrop(([file]) => file && acceptSearchFile(file));
   const chooser = useFileChooser("image/*", acceptSearchFile);
-  const subtitle = fileNameOf(searchFilePath) || "选择一张图片，在当前店铺×品类内按相似度检索";
+  const subtitle = fileNameOf(searchFilePath) || "选择一张图片，在当前品类或分组内按相似度检索";
 
   return (
     <section

@@ -73,7 +73,7 @@ function LastSummaryItem({ onOpen }: { onOpen: (summary: ImportSummary) => void 
   function open(): void {
     const summary = getLastImportSummary();
     if (summary) onOpen(summary);
-    else toastInfo("还没有已完成的入库任务。入库结束后汇总会出现在这里");
+    else toastInfo("没有刚完成的入库任务。入库结束后，汇总会在这里保留半分钟");
   }
 
   return getLastImportSummary() ? (
@@ -87,8 +87,8 @@ function LastSummaryItem({ onOpen }: { onOpen: (summary: ImportSummary) => void 
     </MenuItem>
   ) : (
     <MenuItem
-      hint="入库完成后可在此查看结果统计与失败明细"
-      title="还没有已完成的入库任务：入库完成后这里会出现汇总，可查看失败明细"
+      hint="入库完成后半分钟内可在此查看汇总"
+      title="没有刚完成的入库任务：入库完成后，汇总和失败明细会在这里保留半分钟"
       onSelect={open}
     >
       暂无入库汇总

@@ -22,10 +22,10 @@ export function GalleryOnboarding({ onCreateStore }: { onCreateStore: () => void
             你的店或品牌，比如「萌趣生活馆」。代号会自动生成（货号开头那个字母），创建前可以改。
           </Step>
           <Step number={2} title="在店铺下建一个品类" action="去创建">
-            商品类型，比如「抱枕」「T恤」。不同品类的图片互不干扰。
+            商品类型，比如「抱枕」「T恤」。每个品类可以有自己的目标尺寸。
           </Step>
-          <Step number={3} title="把图片放进来" action="打导入库">
-            点右下角的「入库」按钮，或直接把图片拖进窗口——货号、文件夹、缩略图全部自动完成。
+          <Step number={3} title="把图片放进来" action="去入库">
+            点右下角的圆形按钮，或直接把图片拖进窗口，再选好分组——货号、文件夹、缩略图全部自动完成。
           </Step>
         </ol>
         <div className="flex flex-col gap-2 rounded-lg border border-dashed border-gray-700 p-3 text-xs">
@@ -33,7 +33,7 @@ export function GalleryOnboarding({ onCreateStore }: { onCreateStore: () => void
           <Button disabled={seeding.isPending} onClick={seeding.start}>
             {seeding.isPending ? "生成中…" : "⚡ 一键生成示例数据（店铺 + 品类 + 4 张演示图案）"}
           </Button>
-          <p className="text-gray-500">示例数据走真实入库流程，看完随时可以整店删除。</p>
+          <p className="text-gray-500">示例数据走真实入库流程，看完先删除图片，再到设置里删除店铺即可。</p>
         </div>
       </div>
     </div>

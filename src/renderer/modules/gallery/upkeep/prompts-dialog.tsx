@@ -51,7 +51,7 @@ export function EntityPromptsDialog({ entityType, entityId, entityName, onClose 
           </ul>
         ) : (
           <ListPlaceholder state={prompts || error ? "loaded" : "loading"} title={`该${word}还没有提示词`}>
-            {`去 设置 → 图库 → ${word} 中添加`}
+            {`去 设置 → 图库 → 图库结构，选中这个${word}后添加`}
           </ListPlaceholder>
         )}
       </div>

@@ -23,9 +23,7 @@ const IN_SUBFOLDER: Tree = [
 export function StructureGuide() {
   return (
     <div className="flex flex-col gap-2 px-5 text-xs">
-      <p className="text-gray-400">
-        只支持以下两种目录结构；其余放法会被静默忽略，导致图片缺失或 CSV 不生效。
-      </p>
+      <p className="text-gray-400">只支持以下两种目录结构；其余放法可能漏掉图片或 CSV。</p>
       <div className="grid gap-2 sm:grid-cols-2">
         <Layout label="结构 A" description="图片与 CSV 同一层" tree={SAME_LEVEL} />
         <Layout label="结构 B" description="图片在子文件夹，CSV 与它同级" tree={IN_SUBFOLDER} />
@@ -33,7 +31,7 @@ export function StructureGuide() {
       <CsvHeader />
       <Notice tone="warning">
         {
-          "以下放法不会被识别：CSV 放进图片文件夹里面；图片和多个子文件夹混在同一层（只会导入图片，子文件夹被忽略）。"
+          "CSV 放进结构 B 的子文件夹里不会自动载入；图片和子文件夹混在同一层时，子文件夹被忽略；有多个子文件夹时只取第一个。"
         }
       </Notice>
     </div>

@@ -133,7 +133,7 @@ function Lines({ text, title = text, className }: { text: string; title?: string
 }
 
 const DUPLICATE_HINT =
-  "与其他勾选图片同名（去扩展名后一致），入库前会被改名导致元信息错配，请取消其一或重命名后分批入库";
+  "与其他勾选图片同名（去扩展名后一致），元信息按名称对应，会错配，请取消其一或重命名后分批入库";
 
 function FileName({ row, isDuplicate }: { row: ReviewRow; isDuplicate: boolean }) {
   return (

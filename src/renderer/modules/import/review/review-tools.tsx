@@ -39,9 +39,7 @@ export function ReviewTools({ batchReplace, intake, review, submission, guides }
       {duplicatePaths.size > 0 && (
         <Notice tone="danger">
           {`勾选的图片中有 ${duplicatePaths.size} 张同名（去扩展名后一致，如 001.png 与 001.jpg）。 `}
-          {
-            "入库前同名文件会被自动改名，导致元信息无法正确对应，已阻止提交；请取消其中多余的勾选，或先重命名再分批入库。"
-          }
+          {"元信息按名称对应，同名的图片无法区分，已阻止提交；请取消其中多余的勾选，或先重命名再分批入库。"}
         </Notice>
       )}
     </fieldset>

@@ -27,7 +27,9 @@ export function Confirmations({ batchReplace, review, target, submission }: Work
         danger
         {...answers}
       >
-        {"系统将根据文件名（如 L_S_BK_000001）解析店铺/品类/分组/序号，替换同序号的已有图片。"}
+        {
+          "系统将根据文件名（如 L_S_BK_000001）解析店铺/品类/分组/序号，替换同序号的已有图片，没有的按新图入库。"
+        }
         {"解析失败的文件将跳过并计入失败明细。确认继续？"}
         <Notice tone="danger" title="被替换的图片只保留货号，以下内容无法恢复" className="mt-3">
           <ul className="list-disc pl-4">

@@ -18,7 +18,7 @@ export function ReportView(props: ReportViewProps) {
   return (
     <>
       <p className="text-xs text-gray-500">
-        盘点只生成报告，不写入数据库；需要点击「执行处理」或下方「重新入库恢复的文件」后才会入库。
+        盘点本身不增删图库记录；需要点击「执行处理」或下方「重新入库恢复的文件」后才会入库。
       </p>
       {focusPaths.length > 0 && <RestoredFiles {...props} />}
       {hasDifferences(report) ? (

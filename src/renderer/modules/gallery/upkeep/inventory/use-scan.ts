@@ -1,6 +1,6 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useTask } from "@renderer/lib/tasks/use-task";
-import { toastError } from "@renderer/stores/toast-store";
+import { toastError, toastInfo } from "@renderer/stores/toast-store";
 import type { SyncReport } from "@shared/types";
 import { useCallback, useEffect, useRef, useState } from "react";
 
@@ -22,11 +22,7 @@ export function useScan() {
 
   useEffect(() => {
     if (!taskId) return;
-    const timer = setTimeout(
-      toastError,
-      SLOW_SCAN_MS,
-      "同步盘点耗时较长仍未返回结果，若已超过 1 分钟请关闭面板后重新盘点",
-    );
+    const timer = setTimeout(toastInfo, SLOW_SCAN_MS, "同步盘点仍在进行，图片较多时需要更久，请耐心等待");
     return () => clearTimeout(timer);
   }, [taskId]);
 
