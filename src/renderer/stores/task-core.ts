@@ -1,6 +1,6 @@
 // The rules by which task events and task lists become the page's picture of the tasks.
 
-import type { TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
+import type { ImportSummary, TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
 
 export interface TrackedTask extends Omit<TaskInfo, "type"> {
   /** Any text: an event may carry none, and a host may run kinds that this version lacks. */
@@ -56,6 +56,9 @@ export interface TaskEnd {
 export function terminalToastText(end: TaskEnd): string {
   const { status, type, error } = end;
   const failures = failureCount(end);
+  const cancelled = cancelledCount(end);
+  if (cancelled > 0)
+    return `入库任务已取消，${cancelled} 张未入库${failures > 0 ? `，另有 ${failures} 张失败` : ""}`;
   if (failures > 0)
     return `${taskTypeLabel(type)}任务已完成，${failures} ${type === "risk-import" ? "条" : "张"}失败`;
   if (status === "failed") return `任务失败：${error || "未知错误"}`;
@@ -79,6 +82,11 @@ export function failureCount({ type, result }: TaskEnd): number {
   if (type === "risk-import") return skipped.length;
   // One file may have failed both passes.
   return (Array.isArray(failed) ? failed.length : failed) + Math.max(superResFailed, compressFailed);
+}
+
+/** An import that is cancelled while it copies finishes, so that its summary can be shown. */
+export function cancelledCount({ type, result }: TaskEnd): number {
+  return (type === "import" && (result as ImportSummary | undefined)?.cancelled) || 0;
 }
 
 export function newRunningTask(taskId: string, type: unknown, now: number): TrackedTask {

@@ -7,6 +7,7 @@ import { create } from "zustand";
 import { isPartnerMachine, useRemoteStore } from "./remote-store";
 import {
   applyTerminalEvent,
+  cancelledCount,
   type EndedTask,
   failureCount,
   mergeTaskSnapshot,
@@ -113,7 +114,7 @@ async function announceEnd(end: TaskEnd & { taskId: string }): Promise<void> {
   const claimedId = end.status === "finished" && claimedIds.get(end.type ?? "");
   if (claimedId && (await claimedId) === end.taskId) return;
 
-  const finished = failureCount(end) > 0 ? toastError : toastSuccess;
+  const finished = failureCount(end) > 0 ? toastError : cancelledCount(end) > 0 ? toastInfo : toastSuccess;
   const toast = { finished, failed: toastError, cancelled: toastInfo }[end.status];
   toast(terminalToastText(end));
 }

@@ -25,6 +25,8 @@ export interface ImportSummary {
   skippedDuplicate: number;
   /** Files whose aspect ratio does not match the category's size preset; each is also in `failed`. */
   skippedRatio: number;
+  /** Files that a cancellation during the copying left untouched. The task ends as finished all the same. */
+  cancelled?: number;
   vectorOk: number;
   vectorPending: number;
   /** Images archived without a thumbnail; the inventory repairs them. */

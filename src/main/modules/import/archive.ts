@@ -65,7 +65,10 @@ export async function archiveFiles(
     const archiver = new Archiver(options, intake, summary);
     const turns = workAhead(files, (file, stopped) => intake.receiveAhead(file, stopped));
     for await (const { item: file, index, prepared } of turns) {
-      if (ctx.isCancelled()) break;
+      if (ctx.isCancelled()) {
+        summary.cancelled = files.length - index;
+        break;
+      }
       const outcome = await archiver.takeTurn(file, prepared);
       ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
     }

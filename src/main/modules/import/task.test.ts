@@ -325,7 +325,7 @@ describe("cancelled", () => {
   ])("at %s, finishes with what it archived and drops the work ahead", async (report, seqs) => {
     const summary = await runImport({}, { [report]: (cancel) => cancel() });
 
-    expect(summary).toMatchObject({ importedNames: seqs.map(code), failed: [] });
+    expect(summary).toMatchObject({ importedNames: seqs.map(code), failed: [], cancelled: 9 - seqs.length });
     expect([listFiles(root), counters()]).toEqual([filesOf(...seqs), [9]]);
   });
 });

@@ -31,5 +31,5 @@ it("opens the summary once, and only of an import that was seen running", async 
   act(() => result.current.setSummaryModal(null));
   await report("bad", "running");
   await report("bad", "failed");
-  expect([result.current.summaryModal, api.sent("images:list").length]).toEqual([null, 1]);
+  expect([result.current.summaryModal, api.sent("images:list").length]).toEqual([null, 2]);
 });

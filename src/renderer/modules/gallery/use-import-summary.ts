@@ -31,9 +31,9 @@ export function useGalleryImportSummary() {
     function followImports({ tasks, results }: TaskMaps): void {
       for (const { taskId, type, status } of Object.values(tasks)) {
         if (type === "import" && status === "running") seenRunning.add(taskId);
-        if (status !== "finished" || !seenRunning.delete(taskId)) continue;
+        if (status === "running" || !seenRunning.delete(taskId)) continue;
         if (results[taskId]) openAfterTyping(results[taskId] as ImportSummary);
-        // A host's import raises no event on a partner machine.
+        // A host's import raises no event on a partner machine, and a cancelled replacement has replaced some.
         void refreshGallery();
       }
     }

@@ -11,7 +11,15 @@ interface SummaryDialogProps {
 }
 
 export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps) {
-  const { replaced, skippedRatio, vectorPending, thumbFailed = 0, failed, importedNames } = summary;
+  const {
+    replaced,
+    cancelled = 0,
+    skippedRatio,
+    vectorPending,
+    thumbFailed = 0,
+    failed,
+    importedNames,
+  } = summary;
   const exporting = usePending(onExport);
   const buttons = (
     <>
@@ -39,6 +47,14 @@ export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps
         <Count label="扫描总数" value={summary.total} />
         <Count label="成功入库" value={summary.imported} color="text-success" />
         {replaced > 0 && <Count label="已替换" value={replaced} color="text-accent" />}
+        {cancelled > 0 && (
+          <Count
+            label="已取消，未入库"
+            hint="把同一批图再入库一次即可，已入库的会自动跳过"
+            value={cancelled}
+            color="text-warning"
+          />
+        )}
         <Count label="重复跳过" value={summary.skippedDuplicate} />
         {skippedRatio > 0 && <Count label="宽高比不符跳过" value={skippedRatio} color="text-warning" />}
         <Count label="向量成功" value={summary.vectorOk} color="text-success" />
