@@ -43,7 +43,7 @@ export function reportExport({ folder, copied, notFound, notFetched }: ExportOut
     notFound.length > 0 ? `（${notFound.length} 张${missing}）` : "",
     notFetched > 0 ? `（${notFetched} 张从主机取回失败）` : "",
   ].join("");
-  if (copied > 0) toastSuccess(`已导出 ${copied} 张${notes} 到：${folder}`);
+  if (copied > 0) (notes ? toastError : toastSuccess)(`已导出 ${copied} 张${notes} 到：${folder}`);
   else toastError(`导出失败${notes}`);
 }
 

@@ -314,7 +314,7 @@ describe("on a partner machine", () => {
   });
 
   it.each([
-    [{ downloaded: 1, failed: ["b"] }, "success: 已导出 1 张（1 张从主机取回失败） 到：/out"],
+    [{ downloaded: 1, failed: ["b"] }, "error: 已导出 1 张（1 张从主机取回失败） 到：/out"],
     [{ downloaded: 0, failed: ["a", "b"] }, "error: 导出失败（2 张从主机取回失败）"],
   ])("exports on the host and fetches the copies: %j", async (download, toast) => {
     const api = await openPage({

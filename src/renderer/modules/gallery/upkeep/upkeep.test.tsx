@@ -59,7 +59,7 @@ describe("the inventory", () => {
     });
     expect(toastsShown()).toEqual([
       "error: 有长任务执行中",
-      "success: 同步完成：移除 1，补录 1，更新路径 1，其中 1 个已分配新序号",
+      "error: 同步完成：移除 1，补录 1，更新路径 1，其中 1 个已分配新序号；1 个补录失败",
     ]);
     expect(screen.getAllByRole("listitem").map((line) => line.textContent)).toEqual([
       "A_1 → A_9",

@@ -1,7 +1,7 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toggled } from "@renderer/lib/sets";
-import { toastSuccess } from "@renderer/stores/toast-store";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { SyncApplySummary, SyncReport, SyncResolutions } from "@shared/types";
 import { useMemo, useState } from "react";
 import { refreshGallery } from "../../store/gallery-store";
@@ -27,7 +27,7 @@ export function useResolution(report: SyncReport | null, focusPaths: string[]) {
     await attempt(async () => {
       const applied = await invoke("sync:apply", resolutions);
       setSummary(applied);
-      toastSuccess(describeOutcome(applied));
+      (applied.failed.length > 0 ? toastError : toastSuccess)(describeOutcome(applied));
       void refreshGallery();
     });
     setApplying(false);
@@ -74,7 +74,8 @@ function useTicks<Key>(proposed: Key[]): Ticks<Key> {
   return { keys, toggle: (key) => setChanged(toggled(keys, key)) };
 }
 
-function describeOutcome({ removed, registered, updated, renamed }: SyncApplySummary): string {
+function describeOutcome({ removed, registered, updated, renamed, failed }: SyncApplySummary): string {
   const renames = renamed.length > 0 ? `，其中 ${renamed.length} 个已分配新序号` : "";
-  return `同步完成：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}`;
+  const failures = failed.length > 0 ? `；${failed.length} 个补录失败` : "";
+  return `同步完成：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}${failures}`;
 }
