@@ -173,7 +173,10 @@ it("counts the host as lost after three failed checks, and reconnects when it an
   deps.getToken = () => null;
   expect(await modeAfterChecks(3)).toBe("disconnected");
   await request("remote:reconnect");
-  await request("remote:reconnect");
+  expect(await request("remote:reconnect")).toMatchObject({
+    mode: "disconnected",
+    error: "拉取数据库快照失败（HTTP 503）",
+  });
   expect([storeNames(), loggedMessages("WARN").length]).toEqual([["主机"], 1]);
 
   Object.assign(deps, hostLibrary("回来了"), { getToken: () => "secret" });

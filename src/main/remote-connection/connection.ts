@@ -123,7 +123,12 @@ async function reconnect(signal: AbortSignal): Promise<void> {
     announceStatus();
   } catch (error) {
     if (!state.snapshotActive) return fallBackToLocal(errorMessage(error));
-    if (signal.aborted || reconnectFailWarned) return;
+    if (signal.aborted) return;
+    if (state.disconnected) {
+      state.lastError = errorMessage(error);
+      announceStatus();
+    }
+    if (reconnectFailWarned) return;
     reconnectFailWarned = true;
     logWarn("MAIN", `[remote] 自动重连失败（等待下一轮心跳）: ${errorMessage(error)}`);
   }

@@ -275,7 +275,9 @@ describe("on a partner machine", () => {
     expect(screen.getByRole("alert").textContent).toContain("｜最近失败原因：ECONNREFUSED");
 
     await click("立即重连");
+    api.handlers["remote:reconnect"] = () => ({ ...remoteStatus("disconnected"), error: "连接令牌无效" });
+    await click("立即重连");
 
-    expect(toastsShown()).toEqual(["error: 重连失败：超时"]);
+    expect(toastsShown()).toEqual(["error: 重连失败：超时", "error: 重连失败：连接令牌无效"]);
   });
 });
