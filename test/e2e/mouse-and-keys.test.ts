@@ -59,6 +59,17 @@ it("opens one system dialog for a double click, and counts every click on a page
   }
 });
 
+it("takes back a tick at once, also by the caption of a picture", async () => {
+  const app = await startApp();
+  await makeLibrary(app, { images: 1 });
+  const page = await openPage(app, { hash: "#/gallery" });
+  await pressButtons(page, ["店铺 A", "T恤", "小狗", "整理图片", "A_T_DOG_000001"]);
+
+  await clickQuickly(page.getByText("待计算"));
+
+  await page.getByText("已选 1 张").waitFor();
+});
+
 it("counts every click on a stepper of the board", async () => {
   const app = await startApp();
   const { category } = (await makeLibrary(app)).shops[0];

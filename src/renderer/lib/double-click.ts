@@ -1,4 +1,4 @@
-const CONTROLS = "button, a, input, select, textarea, label, summary, [role=menuitem]";
+const CONTROLS = "button, a, input, select, textarea, label, summary, [role=menuitem], [data-repeats]";
 const REPEATABLE = "input, summary, [aria-pressed], [aria-expanded], [data-repeats]";
 
 /**

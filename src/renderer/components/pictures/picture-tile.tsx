@@ -46,6 +46,8 @@ export function PictureTile(props: PictureTileProps) {
         onClick && "cursor-pointer",
         className,
       )}
+      // A click on the tick or the caption does not pass the button, and switches just the same.
+      data-repeats={ticked === undefined ? undefined : true}
       onClick={(event) => isOnTileItself(event) && onClick?.(event)}
       {...rest}
     >

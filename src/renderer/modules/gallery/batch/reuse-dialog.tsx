@@ -115,7 +115,7 @@ function ReasonList({ items }: { items: ReusePrecheckItem[] }) {
         ))}
       </ul>
       {items.length > REASONS_WHEN_FOLDED && (
-        <Button variant="link" onClick={() => setUnfolded(!isUnfolded)}>
+        <Button variant="link" aria-expanded={isUnfolded} onClick={() => setUnfolded(!isUnfolded)}>
           {isUnfolded ? "收起" : `展开全部 ${items.length} 条`}
         </Button>
       )}

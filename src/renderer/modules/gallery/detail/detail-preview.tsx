@@ -25,7 +25,7 @@ export function DetailPreview({ detail, code }: { detail: ImageDetail; code: str
       <div className="mt-1.5 flex justify-between text-xs text-gray-500">
         {isFullSize || !detail.proxyPath ? "当前：原图" : "当前：代理图（点图可放大）"}
         {detail.proxyPath && (
-          <Button variant="link" onClick={() => setFullSize(!isFullSize)}>
+          <Button data-repeats variant="link" onClick={() => setFullSize(!isFullSize)}>
             {isFullSize ? "返回代理图" : "查看原图"}
           </Button>
         )}
@@ -52,7 +52,7 @@ interface FullScreenViewProps {
 function FullScreenView({ detail, code, startsFullSize, onClose }: FullScreenViewProps) {
   const [isFullSize, setFullSize] = useState(startsFullSize);
   const toggle = (
-    <Button size="sm" onClick={() => setFullSize(!isFullSize)}>
+    <Button data-repeats size="sm" onClick={() => setFullSize(!isFullSize)}>
       {isFullSize ? "切回代理图" : "查看原图"}
     </Button>
   );

@@ -84,7 +84,11 @@ export function EntryTable({ entries }: { entries: Entries }) {
     widthPx: 100,
     cell: (entry) => (
       <div className="grid grid-cols-[48px_auto] justify-items-start gap-x-2">
-        <Button variant="link" onClick={() => setExpandedId(entry.id === expandedId ? null : entry.id)}>
+        <Button
+          variant="link"
+          aria-expanded={entry.id === expandedId}
+          onClick={() => setExpandedId(entry.id === expandedId ? null : entry.id)}
+        >
           {entry.id === expandedId ? "收起" : "详情"}
         </Button>
         <Button variant="link" onClick={() => actions.switchEnabled(entry)}>

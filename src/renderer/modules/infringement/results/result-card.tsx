@@ -58,6 +58,7 @@ export function ResultCard({ item, selection, onReview }: ResultCardProps) {
         selection && "cursor-pointer",
         isSelected && "ring-2 ring-accent",
       )}
+      data-repeats={selection && true}
       onClick={toggleBesideControls}
     >
       {selection && <Checkbox aria-label={`选中 ${item.filename}`} checked={isSelected} onChange={toggle} />}
