@@ -9,7 +9,7 @@ export function Breadcrumb({ store, category, group }: Place) {
   const jump = (change: Partial<GalleryNav>) => () => setNav(change);
 
   return (
-    <nav aria-label="当前位置" className="-ml-1 flex min-w-0 items-center @max-2xl:w-full">
+    <nav aria-label="当前位置" className="-ml-1 flex min-w-0 items-center">
       <button
         type="button"
         className={`shrink-0 ${store ? LINK : "px-1 font-semibold"}`}

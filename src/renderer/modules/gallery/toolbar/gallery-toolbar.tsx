@@ -15,7 +15,7 @@ interface GalleryToolbarProps extends MoreMenuActions {
   browsing: Browsing;
 }
 
-/** Beside the detail column only icons are left, and in a narrow window the place gets a line of its own. */
+/** Beside the detail column only icons are left, and a place that does not fit gets a line of its own. */
 export function GalleryToolbar({ place, scopeLabel, browsing, ...menuActions }: GalleryToolbarProps) {
   const { search, selection, showImageList } = browsing;
   const compact = browsing.openImageId !== null;
@@ -24,33 +24,35 @@ export function GalleryToolbar({ place, scopeLabel, browsing, ...menuActions }: 
   const hasItems = (search.result?.items.length ?? total) > 0;
 
   return (
-    <header className="flex min-h-12 shrink-0 items-center gap-x-2 gap-y-1 border-b px-4 @max-2xl:flex-wrap @max-2xl:py-2">
+    <header className="flex min-h-12 shrink-0 flex-wrap items-center gap-x-2 gap-y-1 border-b px-4 py-1.5">
       <Breadcrumb {...place} />
-      <SearchBox />
-      {isInCategory && (
-        <Tooltip
-          placement="bottom"
-          text={`以图搜图：在「${scopeLabel}」范围内查找相似图片（时间、标签和状态筛选一并生效）`}
-        >
-          <ToolbarButton
-            icon={ScanSearch}
-            label="以图搜图"
-            compact={compact}
-            aria-pressed={search.searchOpen}
-            onClick={() => search.setSearchOpen(!search.searchOpen)}
+      <div className="flex grow items-center justify-end gap-2">
+        <SearchBox />
+        {isInCategory && (
+          <Tooltip
+            placement="bottom"
+            text={`以图搜图：在「${scopeLabel}」范围内查找相似图片（时间、标签和状态筛选一并生效）`}
           >
-            <span className="-mx-1 hidden text-2xs font-normal text-gray-500 @5xl:flex">
-              （
-              <span title={scopeLabel} className="max-w-52 truncate">
-                {scopeLabel}
+            <ToolbarButton
+              icon={ScanSearch}
+              label="以图搜图"
+              compact={compact}
+              aria-pressed={search.searchOpen}
+              onClick={() => search.setSearchOpen(!search.searchOpen)}
+            >
+              <span className="-mx-1 hidden text-2xs font-normal text-gray-500 @6xl:flex">
+                （
+                <span title={scopeLabel} className="max-w-52 truncate">
+                  {scopeLabel}
+                </span>
+                ）
               </span>
-              ）
-            </span>
-          </ToolbarButton>
-        </Tooltip>
-      )}
-      {showImageList && <BatchManageButton selection={selection} compact={compact} hasItems={hasItems} />}
-      <MoreMenu compact={compact} {...menuActions} />
+            </ToolbarButton>
+          </Tooltip>
+        )}
+        {showImageList && <BatchManageButton selection={selection} compact={compact} hasItems={hasItems} />}
+        <MoreMenu compact={compact} {...menuActions} />
+      </div>
     </header>
   );
 }

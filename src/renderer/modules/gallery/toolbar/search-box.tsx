@@ -19,7 +19,7 @@ export function SearchBox() {
   const [composing, setComposing] = useState<string | null>(null);
 
   return (
-    <div className="relative ml-auto flex w-60 min-w-36 shrink-100 items-center @max-2xl:grow @5xl:w-72">
+    <div className="relative flex w-36 grow items-center @2xl:max-w-72">
       <Search className="pointer-events-none absolute left-2.5 size-3.5 text-gray-500" />
       <TextField
         type="search"
