@@ -74,6 +74,30 @@ it("counts a typed prompt as unsaved, keeps it while another node is shown, and 
   ]);
 });
 
+it("keeps an unsaved name and size while another node is shown, and calls no emptied size saved", async () => {
+  const app = await startApp();
+  const { storeId, categoryId } = (await makeLibrary(app)).shops[0].target;
+  await app.request("categories:update", { id: categoryId, width: 500, height: 500 });
+  const page = await openPage(app, {
+    hash: `#/settings?edit=category&storeId=${storeId}&categoryId=${categoryId}`,
+  });
+
+  await page.getByLabel("品类名称").fill("卫衣");
+  for (const side of ["宽度", "高度"]) await page.getByLabel(side).fill("");
+  await button(page, "保存").click();
+  await page.getByRole("alert").getByText("不能清空").waitFor();
+
+  for (const side of ["宽度", "高度"]) await page.getByLabel(side).fill("640");
+  await page.getByTitle("店铺 A（A）").click();
+  await page.getByTitle("T恤（T）").click();
+  await page.getByText("有未保存的修改").waitFor();
+  await button(page, "保存").press("Enter");
+
+  await expect
+    .poll(() => app.request("categories:list", { storeId }))
+    .toMatchObject([{ name: "卫衣", width: 640, height: 640 }]);
+});
+
 it("edits a prompt, and deletes only one for a double click", async () => {
   const app = await startApp();
   const { groupId } = (await makeLibrary(app)).shops[0].target;

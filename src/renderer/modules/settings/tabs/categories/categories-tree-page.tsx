@@ -16,7 +16,7 @@ export function CategoriesTreePage() {
   return (
     <div className="flex min-h-0 flex-1">
       <TreeColumn tree={tree} onDelete={setDoomed} />
-      {/* A form belongs to its node, and starts afresh for another. */}
+      {/* A form belongs to its node, and another node gets its own. */}
       <Panel key={`${tree.mode?.kind} ${tree.mode?.key}`} tree={tree} onDelete={setDoomed} />
       {doomed && <DeleteDialog node={doomed} tree={tree} onClose={() => setDoomed(null)} />}
     </div>

@@ -16,6 +16,8 @@ import {
   presetFormOf,
   type Side,
 } from "./preset-form";
+import { nodeKey } from "./tree";
+import { useDraft } from "./use-draft";
 import { type EditCallbacks, useEditForm } from "./use-edit-form";
 
 const BASES = [
@@ -31,7 +33,7 @@ export function CategoryEditPanel({
   ...callbacks
 }: EditCallbacks & { category: CategoryWithCount }) {
   const stored = presetFormOf(category);
-  const [preset, setPreset] = useState(stored);
+  const [preset, setPreset] = useDraft(nodeKey("category", category.id), "preset", stored);
   const form = useEditForm({
     level: "category",
     record: category,
@@ -39,7 +41,7 @@ export function CategoryEditPanel({
     async update(fields, samplePath) {
       const saved = presetFields(preset, stored);
       await invoke("categories:update", { ...fields, samplePath, ...saved });
-      // What is stored may differ from what was typed: a size cannot be removed, and half a ratio is none.
+      // What is stored may differ from what was typed: half a ratio is none.
       setPreset((now) => (now === preset ? presetFormOf({ ...category, ...saved }) : now));
     },
     ...callbacks,
@@ -104,7 +106,7 @@ function SizeGroup({ preset, onChange }: GroupProps) {
         <DerivedField aria-label="高度" {...field("height")} />
       </div>
       <p>
-        像素 · 留空不设置
+        像素 · 留空不设置，设置后只能修改
         {finished && delivery && (
           <b className="ml-2 font-medium text-gray-200">{`成品 ${finished.width}×${finished.height}（不含出血）`}</b>
         )}

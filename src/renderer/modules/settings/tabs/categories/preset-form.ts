@@ -64,6 +64,7 @@ export function finishedFromDelivery(
 export function presetFields(form: PresetForm, stored: PresetForm) {
   const { size, error } = parseSize(form.width, form.height);
   if (error) throw new Error(error);
+  if (!size && stored.width) throw new Error("目标尺寸设置后只能修改，不能清空");
   // The main process stores these only together with a size.
   if (!size && !isSamePreset({ ...form, width: stored.width, height: stored.height }, stored)) {
     throw new Error("出血、要求比例和交付格式要和目标尺寸一起保存，请先填写目标尺寸");

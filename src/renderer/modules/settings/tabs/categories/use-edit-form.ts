@@ -3,8 +3,8 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import type { ArchiveLevel } from "@shared/types";
-import { useState } from "react";
-import { LEVEL_NOUNS } from "./tree";
+import { LEVEL_NOUNS, nodeKey } from "./tree";
+import { useDraft } from "./use-draft";
 import { usePrompts } from "./use-prompts";
 
 export interface EditCallbacks {
@@ -29,9 +29,10 @@ export type EditForm = ReturnType<typeof useEditForm>;
 export function useEditForm({ level, record, coverPath = null, update, onSaved, onDelete }: EditFormOptions) {
   const { id } = record;
   const noun = LEVEL_NOUNS[level];
-  const [name, setName] = useState(record.name);
-  const [remark, setRemark] = useState(record.remark ?? "");
-  const [cover, setCover] = useState(coverPath);
+  const key = nodeKey(level, id);
+  const [name, setName] = useDraft(key, "name", record.name);
+  const [remark, setRemark] = useDraft(key, "remark", record.remark ?? "");
+  const [cover, setCover] = useDraft(key, "cover", coverPath);
   const prompts = usePrompts(level, id);
   const fields = { id, name: name.trim(), remark: remark.trim() || null };
 

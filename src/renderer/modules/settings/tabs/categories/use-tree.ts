@@ -6,6 +6,7 @@ import { useEffect, useState } from "react";
 import { create } from "zustand";
 import { queryOf } from "../../places";
 import { linkedKey, loadTree, pathTo, type TreeNode } from "./tree";
+import { forgetDrafts } from "./use-draft";
 import { forgetPromptDrafts } from "./use-prompts";
 
 /** The node that is shown, or the one below which a node is being created: none for a store. */
@@ -66,6 +67,7 @@ export function useTree() {
       }),
 
     async handleCreated(key: string): Promise<void> {
+      forgetDrafts(key);
       forgetPromptDrafts(key);
       const reloaded = await reload();
       if (reloaded) reveal(pathTo(reloaded, key));
