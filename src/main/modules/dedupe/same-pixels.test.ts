@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { DESIGNS, makeDesign } from "@kit/designs";
 import { makeImage, makeResizedCopy } from "@kit/images";
 import { tempDir } from "@kit/temp";
-import { drawSvg } from "@main/lib/sharp";
+import { drawSvg, sharp } from "@main/lib/sharp";
 import type { Sharp } from "sharp";
 import { expect, it } from "vitest";
 import { PixelComparer } from "./same-pixels";
@@ -50,6 +50,33 @@ it("knows a JPEG of strong colours that was resized and compressed again", async
   const copy = await makeResizedCopy(original, join(tempDir(), "copy.jpg"));
 
   expect(await new PixelComparer().areSame(original, copy)).toBe(true);
+});
+
+it.each<[string, string, string, (picture: Sharp) => Sharp]>([
+  ["black on white, at 0.3", "#000", "#fff", (picture) => picture.resize(300).png()],
+  [
+    "grey on white, as a JPEG of half the size",
+    "#999",
+    "#fff",
+    (picture) => picture.resize(500).jpeg({ quality: 90 }),
+  ],
+])("tells 已 from 己 in small print: %s", async (_, ink, ground, copyOf) => {
+  const sign = (strokeTop: number) =>
+    drawSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="1000">
+      <rect width="1000" height="1000" fill="${ground}"/>
+      <g fill="none" stroke="${ink}" stroke-width="2"><circle cx="500" cy="400" r="300"/>
+      <path transform="translate(500 850)" d="M0 0H14V8H0M0 ${strokeTop}V17H16V13"/></g></svg>`);
+  const [original, copy, other] = [join(tempDir(), "a"), join(tempDir(), "b"), join(tempDir(), "c")];
+  await writeFile(original, await sign(8).png().toBuffer());
+  await writeFile(copy, await copyOf(sharp(original)).toBuffer());
+  await writeFile(other, await copyOf(sharp(await sign(4).png().toBuffer())).toBuffer());
+
+  const comparer = new PixelComparer();
+
+  expect([await comparer.areSame(original, copy), await comparer.areSame(original, other)]).toEqual([
+    true,
+    false,
+  ]);
 });
 
 const SIX = "M10 0H0V18H10V9H0";

@@ -6,8 +6,10 @@ import { sharp } from "@main/lib/sharp";
 import type { PixelSize } from "@shared/types";
 import { BLOCK_EDGE_PX, differOnlyByNoise } from "./block-difference";
 import { LruMap } from "./lru-map";
+import { agreeInSmallPrint } from "./small-print";
 
 const MAX_EDGE_PX = 1024;
+const MAX_CLOSE_UP_EDGE_PX = 2048;
 /** Shrunk to under this share and under this size, a picture has lost the small print that tells a series apart. */
 const PREVIEW = { share: 1 / 4, edgePx: 1000 };
 /** They store hue at half the resolution, which blurs the edge between two strong colours. */
@@ -25,11 +27,16 @@ export class PixelComparer {
   async areSame(original: string, copy: string): Promise<boolean> {
     try {
       const headers = await Promise.all([sharp(original).metadata(), sharp(copy).metadata()]);
-      const size = commonSize(headers[0].autoOrient, headers[1].autoOrient);
-      if (!size) return false;
+      const smaller = smallerIfComparable(headers[0].autoOrient, headers[1].autoOrient);
+      if (!smaller) return false;
+      const size = halfSize(smaller);
       const rasters = await Promise.all([this.recall(original, size), decode(copy, size)]);
       const hasCoarseHue = headers.some(({ format }) => COARSE_HUE_FORMATS.has(format));
-      return await this.oneAtATime(() => differOnlyByNoise(...rasters, hasCoarseHue));
+      if (!(await this.oneAtATime(() => differOnlyByNoise(...rasters, hasCoarseHue)))) return false;
+
+      const closeUp = closeUpSize(smaller);
+      const closeUps = await Promise.all([decode(original, closeUp), decode(copy, closeUp)]);
+      return await this.oneAtATime(() => agreeInSmallPrint(...closeUps, hasCoarseHue));
     } catch {
       return false;
     }
@@ -43,20 +50,25 @@ export class PixelComparer {
   }
 }
 
-/**
- * Half the smaller picture's, where it no longer shows how that one was resized. None for a mere preview,
- * or for other proportions than the rounding of its sides explains.
- */
-function commonSize(a: PixelSize, b: PixelSize): PixelSize | null {
+/** None for a mere preview, or for other proportions than the rounding of its sides explains. */
+function smallerIfComparable(a: PixelSize, b: PixelSize): PixelSize | null {
   const [small, large] = a.width * a.height <= b.width * b.height ? [a, b] : [b, a];
   const skew = Math.abs(small.width * large.height - small.height * large.width);
   if (skew > large.width + large.height) return null;
   const edgePx = Math.max(small.width, small.height);
-  if (edgePx < PREVIEW.edgePx && small.width < PREVIEW.share * large.width) return null;
+  return edgePx < PREVIEW.edgePx && small.width < PREVIEW.share * large.width ? null : small;
+}
 
-  const scale = Math.min(0.5, MAX_EDGE_PX / edgePx);
+/** At half its size a picture no longer shows how it was resized. */
+function halfSize({ width, height }: PixelSize): PixelSize {
+  const scale = Math.min(0.5, MAX_EDGE_PX / Math.max(width, height));
   const inWholeBlocks = (side: number) => BLOCK_EDGE_PX * Math.ceil((side * scale) / BLOCK_EDGE_PX);
-  return { width: inWholeBlocks(small.width), height: inWholeBlocks(small.height) };
+  return { width: inWholeBlocks(width), height: inWholeBlocks(height) };
+}
+
+function closeUpSize({ width, height }: PixelSize): PixelSize {
+  const scale = Math.min(1, MAX_CLOSE_UP_EDGE_PX / Math.max(width, height));
+  return { width: Math.ceil(width * scale), height: Math.ceil(height * scale) };
 }
 
 function decode(path: string, { width, height }: PixelSize): Promise<Raster> {
