@@ -8,6 +8,7 @@ import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { cornerRemover, useToolModel } from "@kit/tool-models";
 import { listFiles, writeTree } from "@kit/tree";
+import { drawSvg } from "@main/lib/sharp";
 import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
 import { TaskCancelledError } from "@main/services/task";
@@ -109,9 +110,18 @@ describe("on the page and on the board alike", () => {
     return path;
   }
 
+  const makeBubble = async (path: string) => {
+    const bubble = `<circle cx="150" cy="150" r="100" fill="#fff" stroke="#000" stroke-width="8"/>`;
+    await drawSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">${bubble}</svg>`).toFile(
+      path,
+    );
+    return path;
+  };
+
   it.each([
     ...DESIGNS.map((design) => ({ name: design.name, make: (path: string) => makeDesign(path, design) })),
     { name: "lettering in a frame that fills the corners", make: makeFramed },
+    { name: "a bubble, white inside its outline", make: makeBubble },
   ])("a cut-out keeps the ink of $name, and its transparency", async ({ make }) => {
     const path = await make(join(dir, "a.png"));
 
@@ -121,6 +131,14 @@ describe("on the page and on the board alike", () => {
     expect(readFileSync(join(page.outputDir, "a_cutout.png")).equals(readFileSync(board.srcPath!))).toBe(
       true,
     );
+  });
+
+  it("a cutoff set by hand removes the white inside an outline", async () => {
+    const paths = [await makeBubble(join(dir, "a.png"))];
+
+    const { outputDir } = await runTask(batch({ paths, alphaCutoff: 30 }));
+
+    expect(await pixelAt(join(outputDir, "a_cutout.png"), 150, 150)).toEqual([0, 0, 0, 0]);
   });
 
   it("a photo with a transparent corner still loses its background", async () => {

@@ -4,7 +4,7 @@ import type { OutputFormat, RemoveBgTune } from "@shared/types";
 import type { Sharp } from "sharp";
 import type { MaskLog } from "./mask-log";
 import { alphaTable, estimateBackgroundBias, shouldInvertMask } from "./mask-rules";
-import { sampleInk } from "./own-alpha";
+import { keepEnclosedInk, sampleInk } from "./own-alpha";
 
 /** Up to this, a pixel is the haze that a model leaves on the background. */
 const HAZE_ALPHA = 16;
@@ -24,12 +24,16 @@ export function cutoutFormat({
 
 /** What the mask leaves of the picture, on transparency. */
 export async function cutOut({ picture, mask }: Masked, tune: RemoveBgTune, log: MaskLog): Promise<Raster> {
-  const inverted = shouldInvertMask(mask, sampleInk(picture));
+  const ink = sampleInk(picture);
+  const inverted = shouldInvertMask(mask, ink);
   const autoBias = estimateBackgroundBias(mask, inverted);
   await log.note(mask, { inverted, autoBias, userCutoff: tune.alphaCutoff });
 
   const table = alphaTable(tune.alphaCutoff > 0 ? tune.alphaCutoff : autoBias, inverted);
-  const alpha = await feather(await lookUp(mask, table), tune.featherPx);
+  const cut = await lookUp(mask, table);
+  // Whoever sets a cutoff by hand wants more removed, such as white that was left inside letters.
+  const kept = ink && !(tune.alphaCutoff > 0) ? await keepEnclosedInk(cut, picture) : cut;
+  const alpha = await feather(kept, tune.featherPx);
   return multiplyAlpha(picture, alpha.data);
 }
 
