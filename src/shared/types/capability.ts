@@ -33,9 +33,13 @@ export interface SuperResCapability extends ModelCapability {
   /** In pixels, 0 for no limit. Smaller inputs are enlarged to it first. */
   minInputEdge: number;
   device: InferenceDevice | "cloud";
+  /** The local file in use, which after a move to another computer is not the stored one. */
+  modelPath?: string;
 }
 
 export interface RemoveBgCapability extends ModelCapability {
+  /** The file in use, which after a move to another computer is not the stored one. */
+  modelPath?: string;
   device: InferenceDevice;
 }
 

@@ -22,7 +22,7 @@ export async function loadSelectedModel(): Promise<LoadOutcome<U2NetOnnxProvider
     await provider.init();
     const { id, device } = provider;
     logInfo("MAIN", `[removebg] provider 就绪: model=${id} device=${device}`);
-    return { provider, capability: { available: true, modelId: id, device, reason: "" } };
+    return { provider, capability: { available: true, modelId: id, modelPath: path, device, reason: "" } };
   } catch (error) {
     logWarn("MAIN", `[removebg] provider 初始化失败: ${errorMessage(error)}`);
     return { capability: unavailable(`模型加载失败：${errorMessage(error)}`) };

@@ -90,7 +90,10 @@ it("finds the chosen model again after a move to another computer", async () => 
   writeFileSync(join(shell.info.userDataDir, "removebg", "u2net-onnx.onnx"), whiteRemover("u2net"));
   settingsService.update({ removebgModelPath: "C:\\Users\\旧用户\\Gravomi\\removebg\\u2net-onnx.onnx" });
 
-  expect((await service.reload()).modelId).toBe("local-onnx:u2net-onnx.onnx");
+  expect(await service.reload()).toMatchObject({
+    modelId: "local-onnx:u2net-onnx.onnx",
+    modelPath: join(shell.info.userDataDir, "removebg", "u2net-onnx.onnx"),
+  });
 });
 
 it("installs a download and switches to it", async () => {
@@ -103,6 +106,7 @@ it("installs a download and switches to it", async () => {
   expect(service.getCapability()).toEqual({
     available: true,
     modelId: "local-onnx:u2net-onnx.onnx",
+    modelPath: path,
     device: "cpu",
     reason: "",
   });

@@ -59,7 +59,7 @@ async function loadLocal({ superresModelPath, superresDevice }: AppSettings): Pr
   const provider = new RealEsrganOnnxProvider(path, nativeScale, superresDevice);
   await provider.init();
   logInfo("MAIN", `[superres] 本地模型加载成功：${provider.id}（${provider.device}，原生 ${nativeScale}×）`);
-  return loaded(provider);
+  return loaded(provider, path);
 }
 
 async function loadCloud(type: SuperResCloudProvider, settings: AppSettings): Promise<Outcome> {
@@ -76,10 +76,10 @@ async function loadCloud(type: SuperResCloudProvider, settings: AppSettings): Pr
   return loaded(provider);
 }
 
-function loaded(provider: SuperResProvider): Outcome {
+function loaded(provider: SuperResProvider, modelPath?: string): Outcome {
   const { id, scales, maxInputEdge, minInputEdge, device } = provider;
   return {
     provider,
-    capability: { available: true, modelId: id, scales, maxInputEdge, minInputEdge, device },
+    capability: { available: true, modelId: id, modelPath, scales, maxInputEdge, minInputEdge, device },
   };
 }

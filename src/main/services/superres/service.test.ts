@@ -57,6 +57,7 @@ describe("loading", () => {
     expect(await service.reload()).toEqual({
       available: true,
       modelId: "local-onnx:real-esrgan-x4plus-onnx.onnx",
+      modelPath: join(shell.info.userDataDir, "superres", "real-esrgan-x4plus-onnx.onnx"),
       scales: [2, 3, 4],
       maxInputEdge: 4217,
       minInputEdge: 0,
@@ -69,7 +70,10 @@ describe("loading", () => {
     writeFileSync(join(shell.info.userDataDir, "superres", "anime.onnx"), upscaler());
     settingsService.update({ superresModelPath: "/Users/before/Gravomi/superres/anime.onnx" });
 
-    expect((await service.reload()).modelId).toBe("local-onnx:anime.onnx");
+    expect(await service.reload()).toMatchObject({
+      modelId: "local-onnx:anime.onnx",
+      modelPath: join(shell.info.userDataDir, "superres", "anime.onnx"),
+    });
   });
 
   it.each([

@@ -6,8 +6,8 @@ import { invoke } from "./invoke";
 type CapabilityChannel = "removebg:capability" | "segment:capability";
 
 /** No event announces it, so it is asked whenever the page is shown or a setting changes. */
-export function useModelCapability(channel: CapabilityChannel) {
-  const [capability, setCapability] = useState<IpcData<CapabilityChannel>>();
+export function useModelCapability<Channel extends CapabilityChannel>(channel: Channel) {
+  const [capability, setCapability] = useState<IpcData<Channel>>();
   const refresh = useCallback(async () => {
     const answer = await invoke(channel);
     setCapability(answer);

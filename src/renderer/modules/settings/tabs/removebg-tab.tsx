@@ -16,13 +16,13 @@ export function RemoveBgTab({ settings }: { settings: AppSettings }) {
   return (
     <TabFrame
       title="一键抠图（去背景）"
-      intro="自动把图案主体从背景中分离出来，适合透明底 PNG 素材。处理在本机后台进行，单张约 1 秒，全程免费、离线可用。"
+      intro="自动把图案主体从背景中分离出来，适合透明底 PNG 素材。处理在本机后台进行，单张通常要几秒，全程免费、离线可用。"
     >
       <Notice>抠图目前仅提供本机组件；云端抠图暂未开放。</Notice>
       <ModelFileSection
         kind="removebg"
         title="抠图组件（下载一次即可离线使用，约 172MB）"
-        path={settings.removebgModelPath}
+        path={capability?.modelPath ?? settings.removebgModelPath}
         placeholder="未下载 — 点下方按钮即可，无需手动选文件"
         models={REMOVEBG_BUILTIN_MODELS}
         onPick={() => pickModelFile("removebg:pick-model-file", withModel)}

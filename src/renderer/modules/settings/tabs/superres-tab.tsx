@@ -82,7 +82,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
         <CloudFields form={form} cloud={cloud} />
       ) : (
         <>
-          <LocalModel path={settings.superresModelPath} />
+          <LocalModel path={capability?.modelPath ?? settings.superresModelPath} />
           <DeviceChoice device={device} onChange={setDevice} />
         </>
       )}
