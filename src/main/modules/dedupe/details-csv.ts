@@ -24,8 +24,8 @@ const COLUMNS = [
 
 const REMARKS: Record<DuplicateType, string> = {
   EXACT: "SHA-256 完全相同",
-  NEAR_DUPLICATE: "pHash 感知哈希高度相似",
-  VISUAL_SIMILAR: "CLIP 向量相似，人工审核",
+  NEAR_DUPLICATE: "高度相似，像素核对一致",
+  VISUAL_SIMILAR: "视觉相似，人工审核",
   GALLERY_CONFLICT: "与图库已有图片冲突",
 };
 

@@ -63,6 +63,32 @@ describe("the review", () => {
     screen.getByText("自动处理的组中已排除 2 张，请过目");
   });
 
+  it("says how many unconfirmed images the recommendations would exclude, before it excludes them", async () => {
+    await openPage();
+    const series = testGroup("VISUAL_SIMILAR", "c", "d", "e", "f");
+    series.items[3]!.decision = "EXCLUDE";
+    await runSelf(testDedupeResult({ groups: [...COPIES.groups, series] }));
+    fireEvent.click(screen.getByLabelText("保留 d.png"));
+    await clickButtons("接受全部推荐");
+    expect(review().getExcludeList()).toEqual(["b.png", "f.png"]);
+
+    await clickButtons("排除这 2 张");
+
+    expect(review().getExcludeList()).toEqual(["b.png", "d.png", "e.png", "f.png"]);
+  });
+
+  it("calls no review complete whose groups were merely leafed through, or are hidden", async () => {
+    await openPage();
+    await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
+
+    for (const key of ["f", "ArrowRight"]) await type(key);
+    act(() => review().setFilter({ type: "EXACT" }));
+    fireEvent.click(screen.getByText("全屏态"));
+
+    expect(toastsShown().at(-1)).toContain("还有 1 组待审核");
+    screen.getByText("筛选之外还有 1 组待审核");
+  });
+
   it("names a kept member that was not compared, without counting it as left out of the export", async () => {
     await openPage();
     await runSelf({ ...COPIES, failed: [{ ...BROKEN, file: "a.png" }, BROKEN] });

@@ -1,12 +1,10 @@
 import { ComponentEmptyState, useComponentDownload } from "@renderer/components/download";
 import { Button } from "@renderer/components/ui";
+import { openSettings } from "@renderer/stores/ui-store";
 
 /** Stands in for the page while there is no model to compare with. */
 export function ComponentCard() {
   const { busyKind, progress, download } = useComponentDownload("embedding");
-  const openSettings = () => {
-    window.location.hash = "/settings";
-  };
 
   return (
     <ComponentEmptyState
@@ -20,7 +18,7 @@ export function ComponentCard() {
       footer={
         <>
           也可以
-          <Button variant="link" onClick={openSettings}>
+          <Button variant="link" onClick={() => openSettings("ai", "dedupe")}>
             去设置改用云端识别
           </Button>
           （无需下载，按量付费）

@@ -1,4 +1,4 @@
-import { toastSuccess } from "@renderer/stores/toast-store";
+import { toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { DuplicateGroup } from "@shared/types";
 import { useShallow } from "zustand/react/shallow";
 import { review, useReviewStore } from "../store/review-store";
@@ -24,7 +24,9 @@ export function useReviewNavigation() {
   function advance(): void {
     goTo(position + 1);
     if (currentIndex < filtered.length - 1) return;
-    toastSuccess("已审核完毕");
+    const { pending } = review().getStats();
+    if (pending > 0) toastInfo(`已到最后一组，还有 ${pending} 组待审核`);
+    else toastSuccess("已审核完毕");
     review().setReviewMode("list");
     review().triggerScrollToBottom();
   }

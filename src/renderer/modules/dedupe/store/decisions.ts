@@ -101,6 +101,15 @@ export function countAutoExcluded(group: DuplicateGroup, decisions: GroupDecisio
   return group.items.filter(({ id }) => atFirst[id] === "EXCLUDE" && decisions[id] === "EXCLUDE").length;
 }
 
+/** The images that accepting the recommendation of every pending group would exclude anew. */
+export function countLostToRecommendations(groups: DuplicateGroup[], decisions: ReviewDecisions): number {
+  return pendingGroups(groups, decisions)
+    .filter(({ type }) => type !== "GALLERY_CONFLICT")
+    .flatMap(({ id: groupId, items, recommendation }) =>
+      items.filter(({ id }) => id !== recommendation?.keepItemId && decisions[groupId]?.[id] !== "EXCLUDE"),
+    ).length;
+}
+
 export function filenamesDecided(
   groups: DuplicateGroup[],
   decisions: ReviewDecisions,

@@ -23,10 +23,8 @@ export function FullscreenReview() {
 
 function CurrentGroup() {
   const { filtered, currentIndex, currentGroup: group, goPrev, advance } = useReviewNavigation();
-  const isGallery = useReviewStore(({ result }) => result?.mode === "gallery");
   const [firstItem] = group?.items ?? [];
-  if (!group || !firstItem)
-    return <Completion text={isGallery ? "所有图库冲突组已处理完毕" : "所有重复组已处理完毕"} />;
+  if (!group || !firstItem) return <NoGroup />;
 
   const view = { group, position: `第 ${currentIndex + 1} / ${filtered.length} 组`, goPrev, advance };
   // The key closes an open picture when the group changes.
@@ -35,11 +33,15 @@ function CurrentGroup() {
   return <SelfFullscreen key={group.id} {...view} />;
 }
 
-function Completion({ text }: { text: string }) {
+/** The filter may hide groups that still await review. */
+function NoGroup() {
+  const isGallery = useReviewStore(({ result }) => result?.mode === "gallery");
+  const pending = useReviewStore((state) => state.getStats().pending);
+  const allDone = isGallery ? "所有图库冲突组已处理完毕" : "所有重复组已处理完毕";
   return (
     <div className="m-auto flex flex-col items-center gap-2">
-      <h2 className="text-lg font-semibold">审核完成</h2>
-      <p className="text-gray-400">{text}</p>
+      <h2 className="text-lg font-semibold">{pending > 0 ? "没有符合条件的重复组" : "审核完成"}</h2>
+      <p className="text-gray-400">{pending > 0 ? `筛选之外还有 ${pending} 组待审核` : allDone}</p>
       <Button variant="primary" className="mt-4" onClick={leaveFullscreen}>
         返回列表
       </Button>

@@ -19,7 +19,7 @@ const SIZES = (["S", "M", "L"] as const).map((value) => ({
   title: `卡片尺寸 ${value}（${CARD_EDGES_PX[value]}px）`,
 }));
 
-const KEYS = "数字键 1-9 保留 · A 全保留 · Enter 下一组 · ←/→ 切组 · 双击图片看大图 · Esc 返回";
+const KEYS = "数字键 1-9 保留 · A 全保留 · Enter 确认本组 · ←/→ 切组 · 双击图片看大图 · Esc 返回";
 
 export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewProps) {
   const { id, items, recommendation } = group;

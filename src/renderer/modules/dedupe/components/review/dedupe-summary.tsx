@@ -1,14 +1,16 @@
 import type { DedupeResultV2 } from "@shared/types";
 import { clsx } from "clsx";
+import { useKeptCount } from "../../hooks/use-kept-count";
 
 export function DedupeSummary({ result }: { result: DedupeResultV2 }) {
+  const kept = useKeptCount();
   return (
     <dl className="flex flex-wrap gap-2">
       <Stat label="总数" value={result.total} />
       <Stat label="重复组" value={result.groups.length} />
       <Stat label="自动处理" value={result.autoProcessed} className="text-success" />
       <Stat label="需审核" value={result.needsReview} className="text-warning" />
-      <Stat label="可用" value={result.available.length} className="text-accent" />
+      <Stat label="可用" value={kept} className="text-accent" />
       <Stat label="无法分析" value={result.failed.length} className="text-gray-500" />
     </dl>
   );

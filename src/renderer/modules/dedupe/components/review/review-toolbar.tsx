@@ -1,5 +1,7 @@
-import { Button, SegmentedControl } from "@renderer/components/ui";
-import { useReviewStore } from "../../store/review-store";
+import { Button, ConfirmDialog, SegmentedControl } from "@renderer/components/ui";
+import { useState } from "react";
+import { countLostToRecommendations } from "../../store/decisions";
+import { review, useReviewStore } from "../../store/review-store";
 
 const VIEWS = [
   { value: "list", label: "列表态" },
@@ -58,12 +60,43 @@ export function ReviewToolbar() {
         >
           {`↷ ${redoStack.length}`}
         </Button>
-        <Button size="sm" className="ml-auto" onClick={store.batchAcceptAll} {...texts.accept} />
+        <AcceptAllButton {...texts.accept} />
         <Button size="sm" className="text-danger" onClick={store.batchExcludeAll} {...texts.exclude} />
       </div>
       <p className="mt-1.5 text-2xs text-gray-500">
         ←/→ 切组 · Enter 全屏审核 · A 全保留 · Ctrl+Z 撤销 · ? 全部快捷键
       </p>
     </div>
+  );
+}
+
+/** A group awaits review because its pictures differ, so to keep one of each is asked about first. */
+function AcceptAllButton(texts: { children: string; title: string }) {
+  const [askedAbout, setAskedAbout] = useState(0);
+
+  const accept = () => {
+    setAskedAbout(0);
+    review().batchAcceptAll();
+  };
+  const askOrAccept = () => {
+    const lost = countLostToRecommendations(review().groups, review().decisions);
+    if (lost > 0) setAskedAbout(lost);
+    else accept();
+  };
+  return (
+    <>
+      <Button size="sm" className="ml-auto" onClick={askOrAccept} {...texts} />
+      <ConfirmDialog
+        danger
+        open={askedAbout > 0}
+        title={`将排除 ${askedAbout} 张可能不同的图案`}
+        confirmText={`排除这 ${askedAbout} 张`}
+        onConfirm={accept}
+        onCancel={() => setAskedAbout(0)}
+      >
+        {"每个待审核的组只保留推荐的一张。其余的图并未确认是它的副本，"}
+        {"可能是同一系列的不同图案（如换了文字），排除后不会导出。"}
+      </ConfirmDialog>
+    </>
   );
 }
