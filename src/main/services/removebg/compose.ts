@@ -32,7 +32,7 @@ export async function cutOut({ picture, mask }: Masked, tune: RemoveBgTune, log:
   const table = alphaTable(tune.alphaCutoff > 0 ? tune.alphaCutoff : autoBias, inverted);
   const cut = await lookUp(mask, table);
   // Whoever sets a cutoff by hand wants more removed, such as white that was left inside letters.
-  const kept = ink && !(tune.alphaCutoff > 0) ? await keepEnclosedInk(cut, picture) : cut;
+  const kept = ink && !(tune.alphaCutoff > 0) ? await keepEnclosedInk(cut) : cut;
   const alpha = await feather(kept, tune.featherPx);
   return multiplyAlpha(picture, alpha.data);
 }

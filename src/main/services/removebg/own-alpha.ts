@@ -28,10 +28,10 @@ export function sampleInk({ data, width, height, channels }: Raster): InkSamples
 }
 
 /**
- * A model sees through an outline: it takes a clock's face or a speech bubble for background, on any ground.
- * A design on transparency has its real holes already, so only what adjoins those or the picture's edge may go.
+ * A model sees through an outline: it takes a clock's face or white lettering in a ring for background.
+ * A design on transparency has its real holes already, so only what can be reached from outside may go.
  */
-export async function keepEnclosedInk(alpha: Raster, picture: Raster): Promise<Raster> {
+export async function keepEnclosedInk(alpha: Raster): Promise<Raster> {
   const { data: given, width } = alpha;
   const area = given.length;
   const data = new Uint8Array(area).fill(255);
@@ -45,12 +45,8 @@ export async function keepEnclosedInk(alpha: Raster, picture: Raster): Promise<R
     queue[queued++] = index;
   }
 
-  await forEachStretch(area, (start, end) => {
-    for (let index = start; index < end; index++) {
-      const isAtEdge = index < width || index >= area - width || (index + 1) % width <= 1;
-      if (isAtEdge || picture.data[index * 4 + 3] === 0) reach(index);
-    }
-  });
+  for (let x = 0; x < width; x++) [x, area - width + x].forEach(reach);
+  for (let start = 0; start < area; start += width) [start, start + width - 1].forEach(reach);
   // A step past the end of a row lands on the opposite edge, which has been reached already.
   await forEachStretch(area, (start, end) => {
     for (let place = start; place < end && place < queued; place++) {
