@@ -21,7 +21,7 @@ export function PipelineProgress({ stages }: { stages: DedupeStageStats[] }) {
   const [current] = (!entries.has("COMPLETED") && STAGES.find(([stage]) => !entries.has(stage))) || [];
 
   function markOf(stage: DedupeStage) {
-    if (!current || entries.has(stage)) return MARKS.done;
+    if (entries.has(stage)) return MARKS.done;
     return stage === current ? MARKS.current : MARKS.waiting;
   }
 
