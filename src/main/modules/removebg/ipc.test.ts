@@ -110,18 +110,24 @@ describe("on the page and on the board alike", () => {
     return path;
   }
 
-  const makeBubble = async (path: string) => {
-    const bubble = `<circle cx="150" cy="150" r="100" fill="#fff" stroke="#000" stroke-width="8"/>`;
-    await drawSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">${bubble}</svg>`).toFile(
+  const drawing = (parts: string) => async (path: string) => {
+    await drawSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">${parts}</svg>`).toFile(
       path,
     );
     return path;
   };
+  const makeBubble = drawing(
+    `<circle cx="150" cy="150" r="100" fill="#fff" stroke="#000" stroke-width="8"/>`,
+  );
+  const makeSpark = drawing(
+    `<circle cx="150" cy="150" r="60"/><rect x="20" y="20" width="16" height="16" fill="#fff"/>`,
+  );
 
   it.each([
     ...DESIGNS.map((design) => ({ name: design.name, make: (path: string) => makeDesign(path, design) })),
     { name: "lettering in a frame that fills the corners", make: makeFramed },
     { name: "a bubble, white inside its outline", make: makeBubble },
+    { name: "a loose piece that the model overlooks", make: makeSpark },
   ])("a cut-out keeps the ink of $name, and its transparency", async ({ make }) => {
     const path = await make(join(dir, "a.png"));
 

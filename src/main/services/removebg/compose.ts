@@ -2,9 +2,10 @@ import { openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { forEachStretch } from "@main/lib/time-slice";
 import type { OutputFormat, RemoveBgTune } from "@shared/types";
 import type { Sharp } from "sharp";
+import { keepEnclosedInk, keepLooseInk } from "./keep-ink";
 import type { MaskLog } from "./mask-log";
 import { alphaTable, estimateBackgroundBias, shouldInvertMask } from "./mask-rules";
-import { keepEnclosedInk, sampleInk } from "./own-alpha";
+import { sampleInk } from "./own-alpha";
 
 /** Up to this, a pixel is the haze that a model leaves on the background. */
 const HAZE_ALPHA = 16;
@@ -32,8 +33,9 @@ export async function cutOut({ picture, mask }: Masked, tune: RemoveBgTune, log:
   const table = alphaTable(tune.alphaCutoff > 0 ? tune.alphaCutoff : autoBias, inverted);
   const cut = await lookUp(mask, table);
   // Whoever sets a cutoff by hand wants more removed, such as white that was left inside letters.
-  const kept = ink && !(tune.alphaCutoff > 0) ? await keepEnclosedInk(cut) : cut;
-  const alpha = await feather(kept, tune.featherPx);
+  const keepsInk = ink !== null && !(tune.alphaCutoff > 0);
+  const alpha = await feather(keepsInk ? await keepEnclosedInk(cut) : cut, tune.featherPx);
+  if (keepsInk) await keepLooseInk(alpha, picture);
   return multiplyAlpha(picture, alpha.data);
 }
 
