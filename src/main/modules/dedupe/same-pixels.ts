@@ -36,7 +36,10 @@ export class PixelComparer {
 
       const closeUp = closeUpSize(smaller);
       const closeUps = await Promise.all([decode(original, closeUp), decode(copy, closeUp)]);
-      return await this.oneAtATime(() => agreeInSmallPrint(...closeUps, hasCoarseHue));
+      const isTransparent = headers.some(({ hasAlpha }) => hasAlpha);
+      return await this.oneAtATime(() =>
+        agreeInSmallPrint(...closeUps, { isLossy: hasCoarseHue, isTransparent }),
+      );
     } catch {
       return false;
     }

@@ -1,99 +1,161 @@
 // The last look at two pictures that agree in the large: one stroke of a character in small print, 己 for 已,
 // shows only at the copy's own size. The figures were found on slogans and clip art, resized by several programs.
-import { openRaster, type Raster, toRaster } from "@main/lib/raster";
-import { forEachStretch, TimeSlice } from "@main/lib/time-slice";
+import type { Raster } from "@main/lib/raster";
+import { forEachStretch, TimeSlice, yieldToEventLoop } from "@main/lib/time-slice";
 
 const SPOT_EDGE_PX = 4;
-/** A spot's difference is taken as a share of its contrast plus these levels, so an edge may differ up to twice as much. */
+/** A spot's difference counts as a share of its contrast plus these levels: an edge may differ up to twice as much. */
 const BASE_CONTRAST = 256;
 /** A spot stands out beyond this share plus so many times the typical one. */
 const OUTLIER = { share: 0.034, shareIfLossy: 0.045, timesTypical: 2.5 };
-/** Compression blurs hue, but harms brightness far less. */
-const LUMA: [number, number, number] = [0.299, 0.587, 0.114];
 /** Ink that one ground hides shows on the other. */
-const GROUNDS = ["#000000", "#ffffff"];
+const GROUNDS = [0, 255];
+const ANY_GROUND = [0];
 
-/** For two RGBA rasters of one size: whether no spot differs in brightness much more than the edges do everywhere. */
-export async function agreeInSmallPrint(first: Raster, second: Raster, isLossy: boolean): Promise<boolean> {
-  let [worst, shares, weight] = [0, 0, 0];
-  for (const ground of GROUNDS) {
-    const pair = new Pair(
-      ...(await Promise.all([brightnessOn(ground, first), brightnessOn(ground, second)])),
-    );
-    await pair.allowForSharpness();
-    const slice = new TimeSlice();
-    for (let top = 1; top + SPOT_EDGE_PX < first.height; top += SPOT_EDGE_PX) {
-      for (let left = 1; left + SPOT_EDGE_PX < first.width; left += SPOT_EDGE_PX) {
-        const { difference, contrast } = pair.measureSpot(left, top);
-        const share = difference / (BASE_CONTRAST + contrast);
-        worst = Math.max(worst, share);
-        shares += share * contrast;
-        weight += contrast;
-      }
-      await slice.yieldIfSpent();
-    }
+/** For two RGBA rasters of one size: whether no spot differs much more than the edges do everywhere. */
+export async function agreeInSmallPrint(
+  first: Raster,
+  second: Raster,
+  { isLossy, isTransparent }: { isLossy: boolean; isTransparent: boolean },
+): Promise<boolean> {
+  const tally: Tally = { worstShare: 0, shares: 0, weight: 0 };
+  for (const ground of isTransparent ? GROUNDS : ANY_GROUND) {
+    const pair = new BrightnessPair(await brightnessOn(ground, first), await brightnessOn(ground, second));
+    await pair.addSpotsTo(tally);
   }
+  const typicalShare = tally.shares / tally.weight || 0;
   return (
-    worst <= (isLossy ? OUTLIER.shareIfLossy : OUTLIER.share) + OUTLIER.timesTypical * (shares / weight || 0)
+    tally.worstShare <= (isLossy ? OUTLIER.shareIfLossy : OUTLIER.share) + OUTLIER.timesTypical * typicalShare
   );
 }
 
-function brightnessOn(background: string, picture: Raster): Promise<Raster> {
-  return toRaster(openRaster(picture).flatten({ background }).recomb([LUMA, LUMA, LUMA]).extractChannel(0));
+/** Compression blurs hue, but harms brightness far less. */
+async function brightnessOn(ground: number, picture: Raster): Promise<Raster> {
+  const { data: pixels, width, height } = picture;
+  const data = new Uint8Array(width * height);
+  await forEachStretch(data.length, (start, end) => {
+    for (let index = start, at = 4 * start; index < end; index++, at += 4) {
+      const luma = (77 * (pixels[at] ?? 0) + 150 * (pixels[at + 1] ?? 0) + 29 * (pixels[at + 2] ?? 0)) >> 8;
+      data[index] = ground + ((luma - ground) * (pixels[at + 3] ?? 0)) / 255;
+    }
+  });
+  // The next plane starts a time slice of its own.
+  await yieldToEventLoop();
+  return { data, width, height, channels: 1 };
 }
 
-/** Two planes of brightness. */
-class Pair {
+/** In the sums a spot weighs as much as its contrast. */
+interface Tally {
+  worstShare: number;
+  shares: number;
+  weight: number;
+}
+
+interface Spot {
+  /** The index of its top left pixel. */
+  corner: number;
+  contrast: number;
+}
+
+class BrightnessPair {
   private readonly a: Uint8Array;
   private readonly b: Uint8Array;
   private readonly width: number;
-  /** How much of the relief the first has more than the second. */
-  private extraSharpness = 0;
+  private readonly height: number;
+  /** From a spot's corner to each of its pixels. */
+  private readonly offsets: Int32Array;
+  private readonly slice = new TimeSlice();
 
   constructor(first: Raster, second: Raster) {
-    [this.a, this.b, this.width] = [first.data, second.data, first.width];
+    [this.a, this.b, this.width, this.height] = [first.data, second.data, first.width, first.height];
+    this.offsets = Int32Array.from(
+      { length: SPOT_EDGE_PX ** 2 },
+      (_, place) => Math.floor(place / SPOT_EDGE_PX) * first.width + (place % SPOT_EDGE_PX),
+    );
+  }
+
+  async addSpotsTo(tally: Tally): Promise<void> {
+    const rows = await this.findSpots();
+    const extraSharpness = await this.fitSharpness(rows);
+    for (const row of rows) {
+      for (const { corner, contrast } of row) {
+        const share = this.differenceAt(corner, extraSharpness) / (BASE_CONTRAST + contrast);
+        tally.worstShare = Math.max(tally.worstShare, share);
+        tally.shares += share * contrast;
+        tally.weight += contrast;
+      }
+      await this.slice.yieldIfSpent();
+    }
+  }
+
+  /** Row by row, without those that are one level in both pictures: most of a design is. */
+  private async findSpots(): Promise<Spot[][]> {
+    const rows: Spot[][] = [];
+    for (let top = 1; top + SPOT_EDGE_PX < this.height; top += SPOT_EDGE_PX) {
+      const row: Spot[] = [];
+      for (let left = 1; left + SPOT_EDGE_PX < this.width; left += SPOT_EDGE_PX) {
+        const corner = top * this.width + left;
+        const contrast = this.contrastAt(corner);
+        if (contrast > 0) row.push({ corner, contrast });
+      }
+      rows.push(row);
+      await this.slice.yieldIfSpent();
+    }
+    return rows;
   }
 
   /** Each program resizes a little softer or sharper than the next, but evenly: least squares find by how much. */
-  async allowForSharpness(): Promise<void> {
-    const { a, b, width } = this;
-    let [products, squares] = [0, 0];
-    await forEachStretch(a.length - 2 * width, (start, end) => {
-      for (let at = width + start; at < width + end; at++) {
-        const relief = this.reliefAt(at);
-        products += relief * ((a[at] ?? 0) - (b[at] ?? 0));
-        squares += relief * relief;
-      }
-    });
-    this.extraSharpness = products / squares || 0;
+  private async fitSharpness(rows: Spot[][]): Promise<number> {
+    const sums = { products: 0, squares: 0 };
+    for (const row of rows) {
+      for (const { corner } of row) this.addToFit(corner, sums);
+      await this.slice.yieldIfSpent();
+    }
+    return sums.products / sums.squares || 0;
   }
 
-  /** The largest difference that sharpness does not explain, and the range of the levels. */
-  measureSpot(left: number, top: number): { difference: number; contrast: number } {
-    let difference = 0;
+  private addToFit(corner: number, sums: { products: number; squares: number }): void {
+    for (const offset of this.offsets) {
+      const relief = this.reliefAt(corner + offset);
+      sums.products += relief * this.stepAt(corner + offset);
+      sums.squares += relief * relief;
+    }
+  }
+
+  private contrastAt(corner: number): number {
+    const { a, b, offsets } = this;
     let darkest = 255;
     let lightest = 0;
-    for (let y = top; y < top + SPOT_EDGE_PX; y++) {
-      for (let x = left; x < left + SPOT_EDGE_PX; x++) {
-        const at = y * this.width + x;
-        const a = this.a[at] ?? 0;
-        const b = this.b[at] ?? 0;
-        difference = Math.max(difference, Math.abs(a - b - this.extraSharpness * this.reliefAt(at)));
-        darkest = Math.min(darkest, a, b);
-        lightest = Math.max(lightest, a, b);
-      }
+    for (let place = 0; place < offsets.length; place++) {
+      const at = corner + (offsets[place] ?? 0);
+      darkest = Math.min(darkest, a[at] ?? 0, b[at] ?? 0);
+      lightest = Math.max(lightest, a[at] ?? 0, b[at] ?? 0);
     }
-    return { difference, contrast: lightest - darkest };
+    return lightest - darkest;
   }
 
-  /** How far a pixel stands out from its four neighbours, in both planes together. */
+  /** The largest in the spot that sharpness does not explain. */
+  private differenceAt(corner: number, extraSharpness: number): number {
+    let largest = 0;
+    for (const offset of this.offsets) {
+      const at = corner + offset;
+      largest = Math.max(largest, Math.abs(this.stepAt(at) - extraSharpness * this.reliefAt(at)));
+    }
+    return largest;
+  }
+
+  private stepAt(at: number): number {
+    return (this.a[at] ?? 0) - (this.b[at] ?? 0);
+  }
+
   private reliefAt(at: number): number {
-    const around =
-      this.sumAt(at - 1) + this.sumAt(at + 1) + this.sumAt(at - this.width) + this.sumAt(at + this.width);
-    return 4 * this.sumAt(at) - around;
+    return reliefIn(this.a, at, this.width) + reliefIn(this.b, at, this.width);
   }
+}
 
-  private sumAt(at: number): number {
-    return (this.a[at] ?? 0) + (this.b[at] ?? 0);
-  }
+/** How far a pixel stands out from its four neighbours. */
+function reliefIn(plane: Uint8Array, at: number, width: number): number {
+  const around =
+    (plane[at - 1] ?? 0) + (plane[at + 1] ?? 0) + (plane[at - width] ?? 0) + (plane[at + width] ?? 0);
+  return 4 * (plane[at] ?? 0) - around;
 }
