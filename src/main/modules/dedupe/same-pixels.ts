@@ -3,6 +3,7 @@
 import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
+import { yieldToEventLoop } from "@main/lib/time-slice";
 import type { PixelSize } from "@shared/types";
 import { BLOCK_EDGE_PX, differOnlyByNoise } from "./block-difference";
 import { LruMap } from "./lru-map";
@@ -32,17 +33,22 @@ export class PixelComparer {
       const size = halfSize(smaller);
       const rasters = await Promise.all([this.recall(original, size), decode(copy, size)]);
       const hasCoarseHue = headers.some(({ format }) => COARSE_HUE_FORMATS.has(format));
-      if (!(await this.oneAtATime(() => differOnlyByNoise(...rasters, hasCoarseHue)))) return false;
+      if (!(await this.inTurn(() => differOnlyByNoise(...rasters, hasCoarseHue)))) return false;
 
       const closeUp = closeUpSize(smaller);
       const closeUps = await Promise.all([decode(original, closeUp), decode(copy, closeUp)]);
       const isTransparent = headers.some(({ hasAlpha }) => hasAlpha);
-      return await this.oneAtATime(() =>
+      return await this.inTurn(() =>
         agreeInSmallPrint(...closeUps, { isLossy: hasCoarseHue, isTransparent }),
       );
     } catch {
       return false;
     }
+  }
+
+  /** Its first time slice must not follow on the last one of the comparison before. */
+  private inTurn(compare: () => Promise<boolean>): Promise<boolean> {
+    return this.oneAtATime(() => yieldToEventLoop().then(compare));
   }
 
   private recall(original: string, size: PixelSize): Promise<Raster> {
