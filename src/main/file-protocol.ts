@@ -3,13 +3,13 @@
 import { resolve } from "node:path";
 import { fileResponse } from "@main/lib/file-response";
 import { pathExists } from "@main/lib/files";
-import { isSharedTempPath } from "@main/modules/import";
 import { forwardLibraryFile, placeInHostLibrary } from "@main/remote-connection";
 import { isRemoteConnected } from "@main/services/connection-state";
 import { isPathInside } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { describeError, logError, logWarn } from "@main/services/logger";
 import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
+import { isSharedTempPath } from "@main/services/staging";
 import { thumbnailService } from "@main/services/thumbnail";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { stageRoot } from "@main/modules/import";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { embeddingService, getStoredSpace } from "@main/services/embedding";
@@ -8,6 +7,7 @@ import { libraryService } from "@main/services/library";
 import { getLibraryGeneration } from "@main/services/library-generation";
 import { describeError, logError, logWarn } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
+import { stageRoot } from "@main/services/staging";
 import { vectorStore } from "@main/services/vector";
 import type { ServerAppDeps } from "@server/index";
 import { SETTING_KEYS } from "@shared/constants";

@@ -3,6 +3,7 @@
 import { readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { isRegularFile } from "@main/lib/files";
+import { libraryService } from "@main/services/library";
 import {
   dedupeFilename,
   FilenameSet,
@@ -10,8 +11,7 @@ import {
   noteSourceName,
   resumeStageSession,
   validateStageFilename,
-} from "@main/modules/import";
-import { libraryService } from "@main/services/library";
+} from "@main/services/staging";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorCode } from "@shared/errors";
 import { fileNameOf, sanitizeFilename } from "@shared/filename";

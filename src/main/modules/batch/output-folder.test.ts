@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { tempDir } from "@kit/temp";
 import { readTree, writeTree } from "@kit/tree";
-import { pickStageDir, stageFilesFromPaths } from "@main/modules/import/staging";
+import { pickStageDir, stageFilesFromPaths } from "@main/services/staging";
 import { beforeEach, expect, it } from "vitest";
 import { OutputFolder, outputStem } from "./index";
 

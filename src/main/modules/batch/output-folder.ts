@@ -2,10 +2,10 @@ import { existsSync } from "node:fs";
 import { chmod, constants, copyFile, realpath } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
-import { batchPathsBehind, FilenameSet, originalOf } from "@main/modules/import/staging";
 import { fsGuardService } from "@main/services/fs-guard";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
+import { batchPathsBehind, FilenameSet, originalOf } from "@main/services/staging";
 
 /**
  * The folder that one run writes into. An output replaces the file of its name, unless that file is

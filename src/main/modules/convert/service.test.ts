@@ -5,8 +5,12 @@ import { makeImage, makeOversizedJpeg } from "@kit/images";
 import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { writeTree } from "@kit/tree";
-import { startTempSweeper } from "@main/modules/import";
-import { pickStageDir, stageFilesFromPaths, sweepStaleTempArtifacts } from "@main/modules/import/staging";
+import {
+  pickStageDir,
+  stageFilesFromPaths,
+  startTempSweeper,
+  sweepStaleTempArtifacts,
+} from "@main/services/staging";
 import { ZERO_BLEED } from "@shared/constants";
 import type { ConvertStartParams } from "@shared/types";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";

@@ -10,7 +10,7 @@ import { taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { sharp } from "@main/lib/sharp";
 import { registerImportIpc } from "@main/modules/import";
-import { sweepStaleTempArtifacts } from "@main/modules/import/staging";
+import { sweepStaleTempArtifacts } from "@main/services/staging";
 import { beforeEach, expect, it } from "vitest";
 import { dedupeService, registerDedupeIpc } from "./index";
 

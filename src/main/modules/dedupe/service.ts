@@ -1,10 +1,10 @@
 import { join, parse } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
 import { OutputFolder } from "@main/modules/batch";
-import { holdStageDir } from "@main/modules/import";
 import type { VectorSpace } from "@main/services/embedding";
 import { fsGuardService } from "@main/services/fs-guard";
 import { logInfo } from "@main/services/logger";
+import { holdStageDir } from "@main/services/staging";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { IpcData } from "@shared/ipc";
 import type {

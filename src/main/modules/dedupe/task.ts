@@ -1,4 +1,4 @@
-import { holdStageDir } from "@main/modules/import";
+import { holdStageDir } from "@main/services/staging";
 import { type SubmittedTask, type Task, type TaskContext, taskManager } from "@main/services/task";
 import type { DedupeParams, DedupeResult } from "@shared/types";
 import { DedupePipeline } from "./pipeline";

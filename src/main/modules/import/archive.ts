@@ -11,6 +11,7 @@ import {
   moveWithoutOverwrite,
   removeQuietly,
 } from "@main/services/library";
+import { sourceNameOf } from "@main/services/staging";
 import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
@@ -26,7 +27,6 @@ import {
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
 import { splitFilename } from "./rules";
 import { reportFailure } from "./screening";
-import { sourceNameOf } from "./staging";
 
 export interface NumberedFile extends HashedFile {
   seq: number;

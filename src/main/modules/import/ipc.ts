@@ -1,8 +1,14 @@
 import { ipcHandle } from "@main/ipc";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
+import {
+  beginStageSession,
+  cleanupStage,
+  holdStageDir,
+  pickStageDir,
+  stageFilesFromPaths,
+} from "@main/services/staging";
 import type { ImportParams, StageResult } from "@shared/types";
-import { beginStageSession, cleanupStage, holdStageDir, pickStageDir, stageFilesFromPaths } from "./staging";
 import { submitImportTask } from "./task";
 
 /** None of these is an exclusive write: a page may scan and stage while a task executes. */

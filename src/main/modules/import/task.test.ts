@@ -21,6 +21,7 @@ import { makeWorkingCopy } from "@main/lib/working-copy";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { libraryService } from "@main/services/library";
+import { pickStageDir, stageFilesFromPaths, sweepStaleTempArtifacts } from "@main/services/staging";
 import { TaskCancelledError } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
 import { vectorStore } from "@main/services/vector";
@@ -28,7 +29,6 @@ import type { ImportParams } from "@shared/types";
 import sharp from "sharp";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { emptySummary } from "./rules";
-import { pickStageDir, stageFilesFromPaths, sweepStaleTempArtifacts } from "./staging";
 import { ImportTask, submitImportTask } from "./task";
 
 const TARGET = { storeId: 1, categoryId: 1, groupId: 1 };

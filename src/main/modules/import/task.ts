@@ -2,6 +2,7 @@ import { galleryRepository } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import type { ArchiveHierarchy } from "@main/services/ingest";
 import { clearIncomingFolder, libraryService } from "@main/services/library";
+import { holdStageDir } from "@main/services/staging";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
@@ -11,7 +12,6 @@ import { runBatchReplace } from "./batch-replace";
 import { assertFolderInLibrary } from "./destination";
 import { emptySummary } from "./rules";
 import { assertFreeSpace, keepNewContent, keepPresetRatio } from "./screening";
-import { holdStageDir } from "./staging";
 
 /** Archives the images on a folder's first level whose content the library does not hold yet. */
 export class ImportTask implements Task<ImportSummary> {

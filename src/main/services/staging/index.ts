@@ -1,5 +1,5 @@
 // Private, flat copies of scattered files, for the features that take one folder as their input, and the
-// reclaiming of such temporary folders. This module is used before the database opens and knows none of its
+// reclaiming of such temporary folders. This service is used before the database opens and knows none of its
 // users: they tell it what they need through `holdStageDir`.
 
 export { dedupeFilename, FilenameSet, validateStageFilename } from "./names";
