@@ -6,9 +6,9 @@ import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
 import { registerCompressIpc } from "./modules/compress";
 import { convertService, registerConvertIpc } from "./modules/convert";
 import { registerDedupeIpc } from "./modules/dedupe";
+import { registerDemoIpc } from "./modules/demo";
 import { registerEmbeddingIpc } from "./modules/embedding";
-import { coverService } from "./modules/gallery";
-import { registerGalleryIpc } from "./modules/gallery/ipc";
+import { coverService, registerGalleryIpc } from "./modules/gallery";
 import { registerImportIpc } from "./modules/import";
 import { discardUnpackedPackages, registerInfringementIpc } from "./modules/infringement";
 import { registerLabelIpc } from "./modules/labels";
@@ -55,6 +55,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerLabelIpc,
   registerEmbeddingIpc,
   registerImportIpc,
+  registerDemoIpc,
   registerDedupeIpc,
   registerTrashIpc,
   registerInfringementIpc,

@@ -4,7 +4,7 @@ import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { vectorAt } from "@kit/vectors";
 import { registerConvertIpc } from "@main/modules/convert";
-import { registerGalleryIpc } from "@main/modules/gallery/ipc";
+import { registerGalleryIpc } from "@main/modules/gallery";
 import { registerImportIpc } from "@main/modules/import";
 import { registerLabelIpc } from "@main/modules/labels";
 import { registerPlacementsIpc } from "@main/modules/placements";

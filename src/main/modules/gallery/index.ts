@@ -1,5 +1,4 @@
-// `registerGalleryIpc` is imported from "./ipc": the demo library needs the import, which needs this file.
-
 export { coverService } from "./cover-service";
 export type { ImageBasic } from "./image-list-repo";
+export { registerGalleryIpc, write as writeToCatalogue } from "./ipc";
 export { galleryRepository } from "./repository";

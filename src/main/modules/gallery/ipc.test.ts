@@ -4,6 +4,7 @@ import { request } from "@kit/shell";
 import { occupyLane } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, writeTree } from "@kit/tree";
+import { registerDemoIpc } from "@main/modules/demo";
 import { dbService } from "@main/services/db";
 import { beforeEach, expect, it } from "vitest";
 import { registerGalleryIpc } from "./ipc";
@@ -40,6 +41,7 @@ beforeEach(() => {
     images: [{ id: 1 }],
   });
   registerGalleryIpc();
+  registerDemoIpc();
 });
 
 it.each<[string, string, () => unknown]>([

@@ -6,7 +6,6 @@ import { taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
 import { coverService } from "./cover-service";
-import { seedDemoLibrary } from "./demo";
 import { galleryRepository as gallery } from "./repository";
 
 export function registerGalleryIpc(): void {
@@ -54,14 +53,13 @@ function registerImageChannels(): void {
   ipcHandle("images:reveal", ({ id }) => revealImage(id));
   ipcHandle("images:thumb-path", ({ id }) => gallery.getImageDetail(id).thumbPath);
   ipcHandle("images:absolute-paths", ({ ids }) => gallery.listAbsolutePaths(ids));
-  ipcHandle("gallery:seed-demo", () => write(seedDemoLibrary));
   ipcHandle("labels:counts", (query) => gallery.listLabelCounts(query));
   ipcHandle("images:export", (request) => gallery.exportImages(request));
   ipcHandle("images:search-by-image", (request) => gallery.searchByImage(request));
 }
 
 /** Refused while a task executes, and on a copy of a host's library. */
-function write<T>(change: () => T | Promise<T>): Promise<T> {
+export function write<T>(change: () => T | Promise<T>): Promise<T> {
   assertLocalLibrary();
   return taskManager.runExclusively(change);
 }

@@ -1,10 +1,10 @@
 import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
 import { drawSvg } from "@main/lib/sharp";
+import { galleryRepository as gallery } from "@main/modules/gallery";
 import { submitImportTask } from "@main/modules/import";
 import { logInfo } from "@main/services/logger";
 import { shell } from "@shell/index";
-import { galleryRepository as gallery } from "./repository";
 
 const STORE = { name: "示例店铺（可删除）", remark: "一键示例数据，删除图片后可整店删除" };
 const CATEGORY = { name: "示例品类" };

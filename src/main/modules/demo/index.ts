@@ -1,0 +1,1 @@
+export { registerDemoIpc } from "./ipc";
