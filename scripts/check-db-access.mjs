@@ -8,7 +8,7 @@ const MAIN_SOURCES = "src/main";
 const DATA_ACCESS_ALLOW = [
   /\/services\/db\//,
   /\/modules\/[^/]+\/repository\.ts$/,
-  /\/modules\/[^/]+\/[^/]+-(repo|store)\.ts$/,
+  /\/modules\/.+\/[^/]+-(repo|store)\.ts$/,
   /\/services\/[^/]+\/store\.ts$/,
   /\/services\/(settings|ingest|vector)\//,
 ];

@@ -20,6 +20,7 @@ it("lets the data-access layer take the connection, and others open transactions
     "services/task/store.ts": ACCESS,
     "modules/gallery/repository.ts": ACCESS,
     "modules/gallery/image-repo.ts": ACCESS,
+    "modules/gallery/structure/store-repo.ts": ACCESS,
     "modules/infringement/risk-store.ts": ACCESS,
     "modules/gallery/ipc.test.ts": ACCESS,
     "modules/gallery/ipc.ts": "const { connection } = remote; dbService.transaction(work);",

@@ -1,4 +1,4 @@
-export { coverService } from "./cover-service";
-export type { ImageBasic } from "./image-list-repo";
 export { registerGalleryIpc, write as writeToCatalogue } from "./ipc";
+export type { ImageBasic } from "./listing/image-list-repo";
 export { galleryRepository } from "./repository";
+export { coverService } from "./structure/cover-service";

@@ -1,7 +1,7 @@
 import { dbService } from "@main/services/db";
 import type { IpcArgs } from "@shared/ipc";
 import type { Store, StoreWithCount } from "@shared/types";
-import { PLACED_IMAGES } from "./placed-images";
+import { PLACED_IMAGES } from "../placed-images";
 import {
   assertCodeUnchanged,
   givenOr,
@@ -10,7 +10,7 @@ import {
   normCode,
   normText,
   withUniqueError,
-} from "./rules";
+} from "../rules";
 
 interface StoreRow {
   id: number;

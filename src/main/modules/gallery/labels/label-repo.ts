@@ -2,9 +2,9 @@ import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { Label, LabelWithCount } from "@shared/types";
+import { PLACED_IMAGES, type Scope, scopeCondition } from "../placed-images";
+import { givenOr, mustExist, normText, withUniqueError } from "../rules";
 import { linksTable } from "./label-link-repo";
-import { PLACED_IMAGES, type Scope, scopeCondition } from "./placed-images";
-import { givenOr, mustExist, normText, withUniqueError } from "./rules";
 
 interface LabelRow {
   id: number;

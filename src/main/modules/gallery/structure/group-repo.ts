@@ -3,9 +3,7 @@ import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { Group, GroupWithCount } from "@shared/types";
 import { shell } from "@shell/index";
-import { getCategory } from "./category-repo";
-import { resumeCountOf } from "./code-count-repo";
-import { PLACED_IMAGES } from "./placed-images";
+import { PLACED_IMAGES } from "../placed-images";
 import {
   assertCodeFitsFilename,
   assertCodeUnchanged,
@@ -15,7 +13,9 @@ import {
   normCode,
   normText,
   withUniqueError,
-} from "./rules";
+} from "../rules";
+import { getCategory } from "./category-repo";
+import { resumeCountOf } from "./code-count-repo";
 
 interface GroupRow {
   id: number;

@@ -16,10 +16,10 @@ import { runSwap, type SwapNote, settleInterruptedSwap } from "@main/services/sw
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
 import type { ImageDetail } from "@shared/types";
-import { inTurn, requireRoot, restoreArchivedFile } from "./archived-files";
-import { getImageDetail } from "./detail";
-import { thumbPathFor } from "./image-paths";
-import { requireImage } from "./image-row-repo";
+import { inTurn, requireRoot, restoreArchivedFile } from "../archived-files";
+import { thumbPathFor } from "../image-paths";
+import { requireImage } from "../image-row-repo";
+import { getImageDetail } from "../listing/detail";
 import { examineCopy, planReplacement, type Replacement } from "./replacement-checks";
 import { recordReplacement } from "./replacement-repo";
 

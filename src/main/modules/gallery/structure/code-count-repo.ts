@@ -6,7 +6,7 @@ import { type CountedGroup, seqService } from "@main/services/seq";
 import { settingsService } from "@main/services/settings";
 import { SETTING_KEYS } from "@shared/constants";
 import type { ArchiveLevel } from "@shared/types";
-import { LEVEL_COLUMNS } from "./placed-images";
+import { LEVEL_COLUMNS } from "../placed-images";
 
 interface CodedGroup extends CountedGroup {
   storeId: number;

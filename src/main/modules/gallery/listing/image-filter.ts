@@ -2,9 +2,9 @@
 
 import { AppError } from "@shared/errors";
 import type { ListImagesQuery, ScopeFacet } from "@shared/types";
+import { linksTable } from "../labels/label-link-repo";
+import { type Clause, isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "../placed-images";
 import { matchKeywords } from "./keyword-repo";
-import { linksTable } from "./label-link-repo";
-import { type Clause, isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "./placed-images";
 
 export type ImageQuery = Omit<ListImagesQuery, "limit" | "offset">;
 

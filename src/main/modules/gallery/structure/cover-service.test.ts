@@ -6,9 +6,9 @@ import { useRemoteLibrary } from "@kit/remote";
 import { tempDir } from "@kit/temp";
 import { listFiles, readTree, writeTree } from "@kit/tree";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { galleryRepository as gallery } from "../repository";
 import type { CoverKind } from "./cover-repo";
 import { coverService } from "./cover-service";
-import { galleryRepository as gallery } from "./repository";
 
 vi.mock("node:fs/promises", { spy: true });
 

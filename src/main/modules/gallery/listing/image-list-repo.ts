@@ -2,10 +2,10 @@ import { join } from "node:path";
 import { dbService } from "@main/services/db";
 import type { LabelCountsQuery } from "@shared/ipc";
 import type { ImageListItem, ImageRecord, LabelCount, ListImagesQuery, Page } from "@shared/types";
+import { localRoot, thumbCtx, thumbPathFor } from "../image-paths";
+import { linksTable } from "../labels/label-link-repo";
+import { type Scope, scopeCondition } from "../placed-images";
 import { buildListImageClause, type ImageQuery, orderOf } from "./image-filter";
-import { localRoot, thumbCtx, thumbPathFor } from "./image-paths";
-import { linksTable } from "./label-link-repo";
-import { type Scope, scopeCondition } from "./placed-images";
 
 export type ImageBasic = Pick<ImageRecord, "id" | "filePath" | "vectorStatus" | "unavailable">;
 

@@ -6,8 +6,8 @@ import { AppError } from "@shared/errors";
 import type { IpcArgs, IpcData } from "@shared/ipc";
 import { nameSome } from "@shared/name-some";
 import type { ImageChangeSource, ImageMeta } from "@shared/types";
+import { givenOr } from "../rules";
 import { logChange } from "./change-log-repo";
-import { givenOr } from "./rules";
 
 type Metadata = Record<keyof ImageMeta, string | null>;
 type MetadataRow = Metadata & { id: number };

@@ -1,5 +1,5 @@
 import { dbService } from "@main/services/db";
-import { type Scope, scopeCondition } from "./placed-images";
+import { type Scope, scopeCondition } from "../placed-images";
 
 export interface ExportEntry {
   exportName: string;

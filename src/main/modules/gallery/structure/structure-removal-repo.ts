@@ -1,8 +1,8 @@
 import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { ArchiveLevel } from "@shared/types";
+import { LEVEL_COLUMNS, PLACED_IMAGES } from "../placed-images";
 import { keepCountsOf } from "./code-count-repo";
-import { LEVEL_COLUMNS, PLACED_IMAGES } from "./placed-images";
 
 const LEVELS = {
   store: { noun: "店铺", table: "stores", below: ["category", "group"] },

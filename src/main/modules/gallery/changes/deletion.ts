@@ -14,9 +14,9 @@ import { settleInterruptedSwap, withDeletionNote } from "@main/services/swap";
 import { AppError, errorMessage } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
 import type { ImageRecord } from "@shared/types";
-import { inTurn, restoreArchivedFile } from "./archived-files";
-import { localRoot, type ThumbCtx, thumbCtx, thumbPathFor } from "./image-paths";
-import { findImages } from "./image-row-repo";
+import { inTurn, restoreArchivedFile } from "../archived-files";
+import { localRoot, type ThumbCtx, thumbCtx, thumbPathFor } from "../image-paths";
+import { findImages } from "../image-row-repo";
 
 type DeletionResult = IpcData<"images:delete">;
 

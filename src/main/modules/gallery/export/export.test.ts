@@ -6,7 +6,7 @@ import { tempDir } from "@kit/temp";
 import { readTree, writeTree } from "@kit/tree";
 import { settingsService } from "@main/services/settings";
 import { beforeEach, expect, it, vi } from "vitest";
-import { galleryRepository as gallery } from "./repository";
+import { galleryRepository as gallery } from "../repository";
 
 vi.mock("node:fs/promises", { spy: true });
 

@@ -2,9 +2,9 @@ import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { EntityPrompt, PromptEntityType } from "@shared/types";
+import { mustExist, normText } from "../rules";
 import { getCategory } from "./category-repo";
 import { getGroup } from "./group-repo";
-import { mustExist, normText } from "./rules";
 import { getStore } from "./store-repo";
 
 const SELECT_PROMPTS = `

@@ -6,13 +6,13 @@ import { logWarn } from "@main/services/logger";
 import { proxyPath, proxyService } from "@main/services/proxy";
 import { errorMessage } from "@shared/errors";
 import type { ImageDetail } from "@shared/types";
-import { getCategory } from "./category-repo";
-import { listNewestChanges } from "./change-log-repo";
-import { getGroup } from "./group-repo";
-import { shownRoot, thumbPathFor } from "./image-paths";
-import { requireImage } from "./image-row-repo";
-import { getImageLabels } from "./label-link-repo";
-import { getStore } from "./store-repo";
+import { listNewestChanges } from "../changes/change-log-repo";
+import { shownRoot, thumbPathFor } from "../image-paths";
+import { requireImage } from "../image-row-repo";
+import { getImageLabels } from "../labels/label-link-repo";
+import { getCategory } from "../structure/category-repo";
+import { getGroup } from "../structure/group-repo";
+import { getStore } from "../structure/store-repo";
 
 export function getImageDetail(id: number): ImageDetail {
   const image = requireImage(id);

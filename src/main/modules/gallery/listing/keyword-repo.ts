@@ -1,8 +1,8 @@
 // The gallery's search box: keywords separated by commas, any of which may occur in any searched column.
 
 import { dbService } from "@main/services/db";
-import type { Clause } from "./placed-images";
-import { type Scope, scopeCondition } from "./placed-images";
+import type { Clause } from "../placed-images";
+import { type Scope, scopeCondition } from "../placed-images";
 
 const SEARCHED_COLUMNS = ["name", "original_filename", "product_id", "title", "element_desc", "note"];
 

@@ -8,7 +8,7 @@ import { settleInterruptedSwap } from "@main/services/swap";
 import { errorMessage } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 import type { IpcArgs, IpcData } from "@shared/ipc";
-import { requireRoot } from "./archived-files";
+import { requireRoot } from "../archived-files";
 import { type ExportEntry, listEntriesByIds, listEntriesByNames } from "./export-repo";
 
 type ExportResult = Required<IpcData<"images:export">>;

@@ -1,8 +1,8 @@
 import { openTestDb, rowsOf } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
 import { describe, expect, it } from "vitest";
-import { galleryRepository as gallery } from "./repository";
-import { assertNameFitsFolder, nextCodeCandidate } from "./rules";
+import { galleryRepository as gallery } from "../repository";
+import { assertNameFitsFolder, nextCodeCandidate } from "../rules";
 
 const BLEED = { top: 1, right: 2, bottom: 3, left: 4, mode: "extend" } as const;
 const failure = (code: string, message: string) => expect.objectContaining({ code, message });
