@@ -8,14 +8,14 @@ import type { InfringementCloudStatus, RiskPackageImportSummary } from "@shared/
 import { previewCost } from "./detection/cost-preview";
 import { lastSummary, summaryOfBatch } from "./detection/summaries";
 import { InfringementTask } from "./detection/task";
-import { createImageEntry, createTextEntry } from "./manual-entries";
-import { withLocatedEvidence, withLocatedPictures } from "./moved-pictures";
+import { exportImages, exportResults } from "./export/result-export";
+import { createImageEntry, createTextEntry } from "./library/manual-entries";
+import { withLocatedEvidence, withLocatedPictures } from "./library/moved-pictures";
 import { exportRiskPackage } from "./packages/export";
 import { RiskPackageImportTask } from "./packages/import-task";
 import { previewRiskPackage } from "./packages/preview";
 import { writeBatchReport, writeValidationReport } from "./packages/reports";
 import { rollbackImportBatch } from "./packages/rollback";
-import { exportImages, exportResults } from "./result-export";
 import { reviewGroup, reviewImages, undoGroupReview, undoLatestEvent } from "./review/service";
 import { riskStore } from "./risk-store";
 

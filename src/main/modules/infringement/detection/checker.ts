@@ -4,9 +4,8 @@ import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
 import type { VectorSpace } from "@main/services/embedding";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
-import type { CachedInfringementResult } from "../result-repo";
+import { phashHexOf } from "../library/risk-images";
 import { reopenIfOverruled } from "../review/service";
-import { phashHexOf } from "../risk-images";
 import { riskStore } from "../risk-store";
 import {
   type CloudEvidence,
@@ -16,6 +15,7 @@ import {
 } from "./cloud-evidence";
 import { DesignFile } from "./design-file";
 import { LocalMatcher } from "./local-match";
+import type { CachedInfringementResult } from "./result-repo";
 import { conclusionOf, coverageOf, hasHighLocal, isLocalSignal } from "./rules";
 
 type Stored = CachedInfringementResult | null;

@@ -13,7 +13,7 @@ import {
 } from "@main/services/green";
 import { errorMessage } from "@shared/errors";
 import { CLOUD_FAILURE_LABEL, cloudFailureOf } from "@shared/infringement-groups";
-import type { CachedInfringementResult } from "../result-repo";
+import type { CachedInfringementResult } from "./result-repo";
 import {
   conclusionOf,
   coverageOf,

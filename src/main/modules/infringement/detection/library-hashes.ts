@@ -1,7 +1,7 @@
 import { availableParallelism } from "node:os";
 import { computeGroundPHashes } from "@main/services/hash";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
-import { locatePicture } from "../moved-pictures";
+import { locatePicture } from "../library/moved-pictures";
 import { riskStore } from "../risk-store";
 
 /** Gives each entry, once, the hashes of its picture on a ground. One that cannot be read is tried again next time. */

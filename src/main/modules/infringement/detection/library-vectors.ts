@@ -1,7 +1,7 @@
 import { embeddingService, type VectorSpace } from "@main/services/embedding";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
-import { locatePicture } from "../moved-pictures";
-import { embedEntry } from "../risk-images";
+import { locatePicture } from "../library/moved-pictures";
+import { embedEntry } from "../library/risk-images";
 import { riskStore } from "../risk-store";
 
 const WORKERS = 2;

@@ -11,10 +11,10 @@ import {
 import type { InfringementMatchThresholds } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
-import type { RiskMatchEntry, RiskVectorHit } from "../match-repo";
-import { embedWithSpace } from "../risk-images";
+import type { RiskMatchEntry, RiskVectorHit } from "../library/match-repo";
+import { embedWithSpace } from "../library/risk-images";
+import { capLevelByEntryVerdict, effectiveVerdict } from "../library/rules";
 import { riskStore } from "../risk-store";
-import { capLevelByEntryVerdict, effectiveVerdict } from "../rules";
 import { bytesOnlyNote, localFailureNote } from "./rules";
 
 export interface LocalMatch {

@@ -5,7 +5,7 @@ import type {
   InfringementResultItem,
   InfringementSignal,
 } from "@shared/types";
-import type { CachedInfringementResult } from "../result-repo";
+import type { CachedInfringementResult } from "./result-repo";
 
 export function coverageOf(isLocallyCovered: boolean, isCloudCovered: boolean): InfringementCoverage {
   if (isLocallyCovered) return isCloudCovered ? "full" : "local_only";

@@ -7,7 +7,7 @@ import { fsGuardService } from "@main/services/fs-guard";
 import { dedupeFilename, FilenameSet } from "@main/services/staging";
 import { sanitizeFilename } from "@shared/filename";
 import type { RiskEntry, RiskPackageExportResult, RiskPackageManifest } from "@shared/types";
-import { locatePicture } from "../moved-pictures";
+import { locatePicture } from "../library/moved-pictures";
 import { riskStore } from "../risk-store";
 import { emptyManifest } from "./manifest";
 import { MANIFEST_FILE } from "./paths";

@@ -2,9 +2,9 @@ import { randomUUID } from "node:crypto";
 import { isRecord } from "@main/lib/is-record";
 import { dbService } from "@main/services/db";
 import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
-import { embedEntry, phashHexOf, stageRiskImage } from "../risk-images";
+import { embedEntry, phashHexOf, stageRiskImage } from "../library/risk-images";
+import { shouldReplaceVerdict } from "../library/rules";
 import { riskStore } from "../risk-store";
-import { shouldReplaceVerdict } from "../rules";
 import { findCounterpart } from "./identity";
 import type { ParsedRiskRecord } from "./record";
 

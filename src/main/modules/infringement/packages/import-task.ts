@@ -2,7 +2,7 @@ import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import { runWorkerPool, type Task, type TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
 import type { RiskPackageImportRequest, RiskPackageImportSummary } from "@shared/types";
-import { requireRiskLibraryRoot } from "../risk-images";
+import { requireRiskLibraryRoot } from "../library/risk-images";
 import { riskStore } from "../risk-store";
 import { ImportBatch, type Outcome } from "./import-batch";
 import { isError, issueText } from "./issues";

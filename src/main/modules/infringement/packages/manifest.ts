@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { isRecord } from "@main/lib/is-record";
 import { errorMessage } from "@shared/errors";
 import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
-import { isRiskCategory, isRiskSource } from "../rules";
+import { isRiskCategory, isRiskSource } from "../library/rules";
 import { asWritten, hasError, type Report, reportTo } from "./issues";
 import { findInPackage, isSafeRelative, MANIFEST_FILE, readUpTo } from "./paths";
 

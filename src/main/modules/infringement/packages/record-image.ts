@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { hashService } from "@main/services/hash";
 import type { RiskKind } from "@shared/types";
-import { isStrictlyInside } from "../risk-images";
+import { isStrictlyInside } from "../library/risk-images";
 import type { Report } from "./issues";
 import { findInPackage, isSafeRelative } from "./paths";
 

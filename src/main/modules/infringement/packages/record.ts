@@ -10,7 +10,7 @@ import type {
   RiskSource,
   RiskVerdict,
 } from "@shared/types";
-import { cleanKeywords, isRiskCategory, isRiskSource } from "../rules";
+import { cleanKeywords, isRiskCategory, isRiskSource } from "../library/rules";
 import { asWritten, type Report, reportTo } from "./issues";
 import type { RawRecord } from "./record-file";
 import { type RecordImage, readRecordImage } from "./record-image";

@@ -6,8 +6,8 @@ import { hashService } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementResultItem } from "@shared/types";
-import type { InsertRiskEntry } from "../entry-write-repo";
-import { phashHexOf, riskLibraryRoot, stageRiskImage } from "../risk-images";
+import type { InsertRiskEntry } from "../library/entry-write-repo";
+import { phashHexOf, riskLibraryRoot, stageRiskImage } from "../library/risk-images";
 import { riskStore } from "../risk-store";
 
 export interface Deposit {

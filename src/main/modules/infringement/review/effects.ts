@@ -1,10 +1,10 @@
 // What a verdict does to the risk library, and the way back. All of it runs inside the verdict's transaction.
 
 import type { InfringementFinding, InfringementResultItem } from "@shared/types";
-import type { CloudFalsePositive, ReviewEffects } from "../review-event-repo";
+import { reviewSampleRef } from "../library/rules";
 import { riskStore } from "../risk-store";
-import { reviewSampleRef } from "../rules";
 import type { Deposit } from "./deposit";
+import type { CloudFalsePositive, ReviewEffects } from "./review-event-repo";
 
 export function applyRisk(
   { sha256, findings }: InfringementResultItem,

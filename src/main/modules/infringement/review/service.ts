@@ -14,11 +14,11 @@ import type {
   InfringementReviewRequest,
   InfringementReviewResult,
 } from "@shared/types";
-import type { ReviewEffects, ReviewEventDetail } from "../review-event-repo";
-import { embedEntry } from "../risk-images";
+import { embedEntry } from "../library/risk-images";
 import { riskStore } from "../risk-store";
 import { prepareDeposit } from "./deposit";
 import { applyRisk, applySafe, reverseEffects } from "./effects";
+import type { ReviewEffects, ReviewEventDetail } from "./review-event-repo";
 
 interface Verdict extends Pick<InfringementReviewEvent, "source" | "groupKey"> {
   review: InfringementGroupReviewRequest["review"];

@@ -11,8 +11,8 @@ import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { EXPORT_GROUP_META } from "@shared/infringement-groups";
 import type { IpcData } from "@shared/ipc";
 import type { InfringementExportImagesParams, InfringementExportResultsParams } from "@shared/types";
+import { riskStore } from "../risk-store";
 import { RESULT_HEADERS, resultRows } from "./result-csv";
-import { riskStore } from "./risk-store";
 
 type ExportedImage = InfringementExportImagesParams["items"][number];
 

@@ -10,7 +10,7 @@ import type {
   InfringementResultItem,
   InfringementReview,
 } from "@shared/types";
-import { judgeAnswersAnew } from "./detection/cloud-evidence";
+import { judgeAnswersAnew } from "./cloud-evidence";
 
 export interface CachedInfringementResult extends InfringementResultItem {
   /** The answer of each cloud service that has been paid for, by its id. */

@@ -6,8 +6,8 @@ import { hashService } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorMessage } from "@shared/errors";
 import type { RiskEntry, RiskManualCreate, RiskTextCreate } from "@shared/types";
+import { riskStore } from "../risk-store";
 import { embedEntry, phashHexOf, requireRiskLibraryRoot, stageRiskImage } from "./risk-images";
-import { riskStore } from "./risk-store";
 import { cleanKeywords, isRiskCategory } from "./rules";
 
 const MANUAL_VIOLATION = { source: "manual", verdict: "violation" } as const;
