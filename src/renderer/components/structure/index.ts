@@ -8,4 +8,5 @@ export { parseSize } from "./rules";
 export { type PickerValue, StoreCategoryGroupPicker } from "./store-category-group-picker";
 export { StoreCategorySelect } from "./store-category-select";
 export { StoreCreatePanel } from "./store-create-panel";
+export { type Place, usePlace } from "./use-place";
 export { useStoreCategories } from "./use-structure-lists";

@@ -1,4 +1,4 @@
-import { ImportFab, ImportSummaryView, ImportWorkbench } from "@renderer/modules/import";
+import { type GalleryBelow, ImportFab, ImportSummaryView, ImportWorkbench } from "@renderer/modules/import";
 import { libraryKey, useRemoteStore } from "@renderer/stores/remote-store";
 import { useState } from "react";
 import { BatchDialogs } from "./batch/batch-dialogs";
@@ -10,11 +10,17 @@ import { LevelView } from "./levels/level-view";
 import { scopeLabelOf } from "./levels/rules";
 import { hidesImportButton, type Panel, Panels } from "./panels";
 import { ImageSearchPanel } from "./search/search-panel";
+import { useGalleryStore } from "./store/gallery-store";
 import { GalleryToolbar } from "./toolbar/gallery-toolbar";
 import { useBrowsing } from "./use-browsing";
 import { useGalleryDataLoading } from "./use-data-loading";
 import { useFreshGallery } from "./use-fresh-gallery";
 import { exportRenamedFromSummary, useGalleryImportSummary } from "./use-import-summary";
+
+const BELOW_WORKBENCH: GalleryBelow = {
+  place: () => useGalleryStore.getState().nav,
+  goTo: (place) => useGalleryStore.getState().setNav(place),
+};
 
 export function GalleryPage() {
   // What is open or ticked is held by id, and on another library the same ids are other images.
@@ -60,7 +66,7 @@ function Gallery() {
       )}
       <BatchDialogs ops={batch} labels={data.labels} />
       <Panels panel={panel} place={data.place} onChange={setPanel} />
-      <ImportWorkbench />
+      <ImportWorkbench gallery={BELOW_WORKBENCH} />
       {summaryModal && (
         <ImportSummaryView
           summary={summaryModal}

@@ -1,7 +1,6 @@
 import type { AppModuleDefinition } from "@shared/module";
 
 export { refreshGallery, useGalleryStore } from "./store/gallery-store";
-export { type Place, usePlace } from "./use-place";
 
 export const galleryModule: AppModuleDefinition = {
   id: "gallery",

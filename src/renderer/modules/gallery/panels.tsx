@@ -1,3 +1,4 @@
+import type { Place } from "@renderer/components/structure";
 import type { ArchiveLevel } from "@shared/types";
 import { CreateDrawer } from "./levels/create-drawer";
 import { refreshGallery } from "./store/gallery-store";
@@ -5,7 +6,6 @@ import { GlossaryDialog } from "./upkeep/glossary-dialog";
 import { SyncPanel } from "./upkeep/inventory/sync-panel";
 import { EntityPromptsDialog } from "./upkeep/prompts-dialog";
 import { TrashPanel } from "./upkeep/trash/trash-panel";
-import type { Place } from "./use-place";
 
 /** What lies over the page. There is one at a time. */
 export type Panel =

@@ -1,9 +1,9 @@
 // The lists behind the cards, the breadcrumb and the filter bar.
 
+import { usePlace } from "@renderer/components/structure";
+import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useGalleryStore } from "./store/gallery-store";
-import { useAnswer } from "./use-answer";
-import { usePlace } from "./use-place";
 
 export type GalleryData = ReturnType<typeof useGalleryDataLoading>;
 

@@ -1,5 +1,6 @@
 import type { AppModuleDefinition } from "@shared/module";
 
+export type { GalleryBelow } from "./gallery-below";
 export { ImportFab } from "./import-fab";
 export { ImportSummaryView, ImportWorkbench } from "./lazy-views";
 export { hasImportDraft, useImportWorkbench } from "./workbench-store";

@@ -1,5 +1,6 @@
 import { toastError } from "@renderer/stores/toast-store";
 import { useState } from "react";
+import type { GalleryBelow } from "./gallery-below";
 import { useGuides } from "./guides/use-guides";
 import { useIntake } from "./intake/use-intake";
 import { useReview } from "./review/use-review";
@@ -11,19 +12,20 @@ import { useImportWorkbench } from "./workbench-store";
 export type WorkbenchModel = ReturnType<typeof useWorkbench>;
 
 /** The intake, the review and the submission, and how they act on one another. */
-export function useWorkbench() {
+export function useWorkbench(gallery: GalleryBelow) {
   const open = useImportWorkbench((state) => state.open);
   const runningId = useRunningImportId();
   const guides = useGuides();
   const [batchReplace, setBatchReplace] = useState(false);
   const review = useReview(batchReplace);
   const submission = useSubmission({
+    gallery,
     review,
     batchReplace,
     isImportRunning: runningId !== null,
     onSubmitted,
   });
-  const target = useTarget(open, submission.step);
+  const target = useTarget(gallery, open, submission.step);
 
   const isLocked = runningId !== null || submission.step === "submitting";
   // A submission ends by emptying the list, and with it whatever would have been added meanwhile. A scan

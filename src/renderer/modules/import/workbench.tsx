@@ -4,6 +4,7 @@ import { Button, FullWindowLayer } from "@renderer/components/ui";
 import { useFileDrop } from "@renderer/lib/intake/use-file-drop";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { useTaskStore } from "@renderer/stores/task-store";
+import type { GalleryBelow } from "./gallery-below";
 import { Guides } from "./guides/guides";
 import { ResultStrip } from "./intake/result-strip";
 import { ReviewTable } from "./review/review-table";
@@ -14,8 +15,8 @@ import { useWorkbench, type WorkbenchModel } from "./use-workbench";
 import { WorkbenchTopBar } from "./workbench-top-bar";
 
 /** Where images are gathered, checked row by row and sent to the archive. */
-export function Workbench() {
-  const workbench = useWorkbench();
+export function Workbench({ gallery }: { gallery: GalleryBelow }) {
+  const workbench = useWorkbench(gallery);
   const { open, minimise, runningId, isLocked, batchReplace, intake, review, guides } = workbench;
   const { isDragOver, dropProps } = useFileDrop(intake.addFromDrop);
 

@@ -1,4 +1,5 @@
 import type { PickerValue } from "@renderer/components/structure";
+import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -6,7 +7,6 @@ import { toastSuccess } from "@renderer/stores/toast-store";
 import type { ReusePrecheckItem, ReuseResult, ReuseVerdict } from "@shared/types";
 import { useMemo, useState } from "react";
 import { ALL_STORES, groupScope } from "../store/filters";
-import { useAnswer } from "../use-answer";
 
 export type Verdicts = Record<ReuseVerdict, ReusePrecheckItem[]>;
 

@@ -1,7 +1,7 @@
+import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { ImageDetail, ImageLabel, LabelSuggestion, LabelWithCount } from "@shared/types";
 import { useCallback } from "react";
-import { useAnswer } from "../use-answer";
 import type { Write } from "./use-detail";
 
 const MAX_SUGGESTIONS = 6;

@@ -1,7 +1,7 @@
+import type { Place } from "@renderer/components/structure";
 import { CategoryCreatePanel, GroupCreatePanel, StoreCreatePanel } from "@renderer/components/structure";
 import { Drawer } from "@renderer/components/ui";
 import type { ArchiveLevel } from "@shared/types";
-import type { Place } from "../use-place";
 import { LEVEL_WORDS } from "./rules";
 
 interface CreateDrawerProps {

@@ -1,5 +1,5 @@
+import type { Place } from "@renderer/components/structure";
 import type { ArchiveLevel, CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
-import type { Place } from "../use-place";
 
 export type Entity = StoreWithCount | CategoryWithCount | GroupWithCount;
 

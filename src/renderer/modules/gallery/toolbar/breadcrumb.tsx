@@ -1,6 +1,6 @@
+import type { Place } from "@renderer/components/structure";
 import type { GalleryNav } from "../store/filters";
 import { useGalleryStore } from "../store/gallery-store";
-import type { Place } from "../use-place";
 
 const LINK = "rounded px-1 py-0.5 text-gray-400 transition-colors hover:bg-hover hover:text-gray-100";
 

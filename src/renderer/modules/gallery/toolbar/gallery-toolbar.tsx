@@ -1,10 +1,10 @@
+import type { Place } from "@renderer/components/structure";
 import { Tooltip } from "@renderer/components/ui";
 import { ListChecks, ScanSearch } from "lucide-react";
 import type { Selection } from "../batch/use-selection";
 import { useGalleryStore } from "../store/gallery-store";
 import { MoreMenu, type MoreMenuActions } from "../upkeep/more-menu";
 import type { Browsing } from "../use-browsing";
-import type { Place } from "../use-place";
 import { Breadcrumb } from "./breadcrumb";
 import { SearchBox } from "./search-box";
 import { ToolbarButton } from "./toolbar-button";

@@ -1,11 +1,11 @@
 import { Button, Dialog, IconButton, ListPlaceholder } from "@renderer/components/ui";
 import { copyText } from "@renderer/lib/clipboard";
+import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { ArchiveLevel, EntityPrompt } from "@shared/types";
 import { ChevronDown, ChevronRight, X } from "lucide-react";
 import { useCallback, useState } from "react";
 import { editEntity, LEVEL_WORDS } from "../levels/rules";
-import { useAnswer } from "../use-answer";
 
 interface EntityPromptsDialogProps {
   entityType: ArchiveLevel;

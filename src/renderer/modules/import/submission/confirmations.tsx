@@ -1,5 +1,5 @@
+import type { Place } from "@renderer/components/structure";
 import { ConfirmDialog, Notice } from "@renderer/components/ui";
-import type { Place } from "@renderer/modules/gallery";
 import type { WorkbenchModel } from "../use-workbench";
 
 export function Confirmations({ batchReplace, review, target, submission }: WorkbenchModel) {

@@ -1,20 +1,20 @@
-import type { PickerValue } from "@renderer/components/structure";
+import { type PickerValue, usePlace } from "@renderer/components/structure";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
-import { useGalleryStore, usePlace } from "@renderer/modules/gallery";
 import { useEffect, useRef } from "react";
+import type { GalleryBelow } from "../gallery-below";
 import { hasImportDraft, useImportWorkbench } from "../workbench-store";
 import { isComplete } from "./rules";
 import type { Submission } from "./use-submission";
 
 /** An opening takes the gallery's place, unless the user has chosen a target or a waiting draft has a whole one. */
-export function useTarget(open: boolean, step: Submission["step"]) {
+export function useTarget(gallery: GalleryBelow, open: boolean, step: Submission["step"]) {
   const value = useImportWorkbench((state) => state.picker);
   const { setPicker } = useImportWorkbench.getState();
   const isPristine = useRef(true);
   useEffect(() => {
     const isSettled = hasImportDraft() && isComplete(useImportWorkbench.getState().picker);
-    if (open && isPristine.current && !isSettled) setPicker(useGalleryStore.getState().nav);
-  }, [open, setPicker]);
+    if (open && isPristine.current && !isSettled) setPicker(gallery.place());
+  }, [gallery, open, setPicker]);
 
   // Groups are renamed and deleted in the settings or on the host, and created in the picker.
   const isShown = usePageVisible() && open;

@@ -1,9 +1,9 @@
+import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
 import { useCallback, useEffect } from "react";
-import { ALL_STORES, type GalleryNav } from "./store/filters";
-import { useAnswer } from "./use-answer";
+import type { PickerValue } from "./store-category-group-picker";
 
 /** The records of a place. Each is missing while its list is on its way. */
 export interface Place {
@@ -16,7 +16,7 @@ export interface Place {
  * The records that the ids name, and the lists in which they stand. When one of them turns out to have been
  * deleted, `moveUp` is given the part of the place that is left.
  */
-export function usePlace(ids: GalleryNav, reloadKey: unknown, moveUp: (rest: GalleryNav) => void) {
+export function usePlace(ids: PickerValue, reloadKey: unknown, moveUp: (rest: PickerValue) => void) {
   const { storeId, categoryId, groupId } = ids;
   const listCategories = useCallback(
     async () => (storeId === null ? [] : invoke("categories:list", { storeId })),
@@ -34,8 +34,10 @@ export function usePlace(ids: GalleryNav, reloadKey: unknown, moveUp: (rest: Gal
   // From the bottom up: of several moves in one redraw the last one holds.
   const place: Place = {
     group: useRecord(groups.data, groupId, () => moveUp({ storeId, categoryId, groupId: null })),
-    category: useRecord(categories.data, categoryId, () => moveUp({ ...ALL_STORES, storeId })),
-    store: useRecord(stores.data, storeId, () => moveUp(ALL_STORES)),
+    category: useRecord(categories.data, categoryId, () =>
+      moveUp({ storeId, categoryId: null, groupId: null }),
+    ),
+    store: useRecord(stores.data, storeId, () => moveUp({ storeId: null, categoryId: null, groupId: null })),
   };
   return { levels: { store: stores, category: categories, group: groups }, place };
 }
