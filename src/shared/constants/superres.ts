@@ -23,8 +23,6 @@ export interface SuperResModelSpec {
   readonly label: string;
   readonly url: string;
   readonly nativeScale: SuperResScale;
-  /** In pixels; 0 for no limit. */
-  readonly maxInputEdge: number;
   /** The expected digest in lower-case hex; "" leaves the download unverified. */
   readonly sha256: string;
 }
@@ -36,7 +34,6 @@ export const SUPERRES_BUILTIN_MODELS: readonly [SuperResModelSpec, ...SuperResMo
     label: "Real-ESRGAN x4plus（4×，照片通用）",
     url: hostedModelUrl("othytenk/realesrgan-x4plus", "realesrgan_x4plus.onnx"),
     nativeScale: 4,
-    maxInputEdge: 0,
     sha256: "ec90f9f71386729be0d7ffb324ac4c61a55f3539c8e7ff42ab57984952005ce9",
   },
   {
@@ -48,7 +45,6 @@ export const SUPERRES_BUILTIN_MODELS: readonly [SuperResModelSpec, ...SuperResMo
       "35e0ed8f35ce0dbea674568161a48b31ba7d2a99",
     ),
     nativeScale: 4,
-    maxInputEdge: 0,
     sha256: "2208c7ae8db793330abf1248fbce15585ad317e921c456265572836b92926c9a",
   },
 ];
