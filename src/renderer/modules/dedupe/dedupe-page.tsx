@@ -6,18 +6,18 @@ import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { useState } from "react";
-import { ComponentCard } from "./components/component-card";
-import { FullscreenReview } from "./components/fullscreen/fullscreen-review";
-import { KeyboardHelp } from "./components/review/keyboard-help";
-import { ReviewToast } from "./components/review/review-toast";
-import { RunProgress } from "./components/run-progress";
-import { StepBar } from "./components/step-bar";
-import { ExportDialogs } from "./components/steps/export-dialogs";
-import { ExportStep } from "./components/steps/export-step";
-import { GalleryStep } from "./components/steps/gallery-step";
-import { SelfStep } from "./components/steps/self-step";
-import { keepKeysAfterClick } from "./hooks/use-review-keyboard";
-import { reviewStepOf, useWizard, type Wizard } from "./hooks/use-wizard";
+import { ExportDialogs } from "./export/export-dialogs";
+import { ExportStep } from "./export/export-step";
+import { FullscreenReview } from "./fullscreen/fullscreen-review";
+import { KeyboardHelp } from "./review/keyboard-help";
+import { ReviewToast } from "./review/review-toast";
+import { keepKeysAfterClick } from "./review/use-review-keyboard";
+import { ComponentCard } from "./wizard/component-card";
+import { GalleryStep } from "./wizard/gallery-step";
+import { RunProgress } from "./wizard/run-progress";
+import { SelfStep } from "./wizard/self-step";
+import { StepBar } from "./wizard/step-bar";
+import { reviewStepOf, useWizard, type Wizard } from "./wizard/use-wizard";
 
 const STEPS = [
   { id: 1, title: "新图自去重" },

@@ -2,9 +2,9 @@ import { PathChip } from "@renderer/components/intake";
 import { PinnedBar } from "@renderer/components/pinned-bar";
 import { Button, Notice } from "@renderer/components/ui";
 import { copyText } from "@renderer/lib/clipboard";
-import type { ExportSummary } from "../../hooks/use-wizard";
-import { FailureLines } from "../failed-files";
-import { Panel, StepColumn } from "./parts";
+import { FailureLines } from "../review/failed-files";
+import { Panel, StepColumn } from "../wizard/parts";
+import type { ExportSummary } from "../wizard/use-wizard";
 
 export function ExportSummaryPanel({ summary, onDone }: { summary: ExportSummary; onDone: () => void }) {
   const { outputDir, kept, discarded, failed, downloadFailed } = summary;

@@ -1,8 +1,8 @@
 import { Checkbox } from "@renderer/components/ui";
 import type { ReviewFilter } from "@shared/types";
 import { clsx } from "clsx";
-import { filenamesDecided } from "../../store/decisions";
-import { useReviewStore } from "../../store/review-store";
+import { filenamesDecided } from "../store/decisions";
+import { useReviewStore } from "../store/review-store";
 
 const TYPE_OPTIONS: [ReviewFilter["type"], string][] = [
   ["ALL", "全部"],

@@ -1,10 +1,10 @@
 import { useNearView } from "@renderer/lib/hooks/use-near-view";
 import type { DuplicateGroup } from "@shared/types";
 import { memo, useEffect, useRef, useState } from "react";
-import { enterFullscreen, useFilteredGroups } from "../../hooks/use-review-navigation";
-import { useReviewStore } from "../../store/review-store";
+import { useReviewStore } from "../store/review-store";
 import { GalleryCompareRow } from "./gallery-compare-row";
 import { SelfGroupCard } from "./self-group-card";
+import { enterFullscreen, useFilteredGroups } from "./use-review-navigation";
 
 const PAGE_SIZE = 10;
 const LOAD_AHEAD_PX = 200;

@@ -2,8 +2,8 @@ import { IconButton } from "@renderer/components/ui";
 import type { DuplicateGroup } from "@shared/types";
 import { X } from "lucide-react";
 import type { ReactNode } from "react";
-import { leaveFullscreen } from "../../hooks/use-review-navigation";
-import { TYPE_LABELS } from "../../rules";
+import { leaveFullscreen } from "../review/use-review-navigation";
+import { TYPE_LABELS } from "../rules";
 
 export interface GroupViewProps {
   group: DuplicateGroup;

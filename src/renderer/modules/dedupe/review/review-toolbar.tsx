@@ -1,7 +1,7 @@
 import { Button, ConfirmDialog, SegmentedControl } from "@renderer/components/ui";
 import { useState } from "react";
-import { countLostToRecommendations } from "../../store/decisions";
-import { review, useReviewStore } from "../../store/review-store";
+import { countLostToRecommendations } from "../store/decisions";
+import { review, useReviewStore } from "../store/review-store";
 
 const VIEWS = [
   { value: "list", label: "列表态" },

@@ -6,12 +6,12 @@ import { canRemoteDedupe, isPartnerMachine } from "@renderer/stores/remote-store
 import { toastError } from "@renderer/stores/toast-store";
 import type { DedupeNodeConfig, DedupeResultV2, FileFailure } from "@shared/types";
 import { useEffect, useState } from "react";
+import { useDetailsExport } from "../export/use-details-export";
+import { type ExportOutcome, useImageExport } from "../export/use-image-export";
 import { outsideGroups } from "../rules";
 import { review, useReviewStore } from "../store/review-store";
 import { useCarriedBatch } from "./use-carried-batch";
-import { useDetailsExport } from "./use-details-export";
 import { clearOwnResult, useDetection } from "./use-detection";
-import { type ExportOutcome, useImageExport } from "./use-image-export";
 import { useIntake } from "./use-intake";
 import { rememberTarget, useTarget } from "./use-target";
 import { useWorkflowDecision } from "./use-workflow-decision";

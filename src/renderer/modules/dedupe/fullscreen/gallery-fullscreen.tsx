@@ -3,10 +3,10 @@ import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { formatSimilarity } from "@shared/dedupe";
 import type { DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
-import { unlessOnButton } from "../../hooks/use-review-keyboard";
-import { describeSize, simColor, sortedHits } from "../../rules";
-import { review, useReviewStore } from "../../store/review-store";
-import { ReviewPicture } from "../pictures";
+import { ReviewPicture } from "../review/pictures";
+import { unlessOnButton } from "../review/use-review-keyboard";
+import { describeSize, simColor, sortedHits } from "../rules";
+import { review, useReviewStore } from "../store/review-store";
 import { GalleryHitsGrid } from "./gallery-hits-grid";
 import { GroupHeader, type GroupViewProps } from "./group-header";
 

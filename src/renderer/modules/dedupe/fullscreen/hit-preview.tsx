@@ -7,7 +7,7 @@ import type { DedupeHit } from "@shared/types";
 import { clsx } from "clsx";
 import { ChevronLeft, ChevronRight, X } from "lucide-react";
 import { useEffect, useState } from "react";
-import { simColor } from "../../rules";
+import { simColor } from "../rules";
 
 const ARROW = "absolute inset-y-0 my-auto rounded-full bg-raised";
 

@@ -1,10 +1,10 @@
 import { Badge, Button } from "@renderer/components/ui";
 import { formatSimilarity } from "@shared/dedupe";
 import type { DedupeHit, ItemDecision } from "@shared/types";
-import { sortedHits } from "../../rules";
-import { review, useReviewStore } from "../../store/review-store";
-import { HitPicture, HitPlace, ReviewPicture } from "../pictures";
+import { sortedHits } from "../rules";
+import { review, useReviewStore } from "../store/review-store";
 import { GroupBox, type GroupRowProps, tabIndexIn } from "./group-box";
+import { HitPicture, HitPlace, ReviewPicture } from "./pictures";
 
 export function GalleryCompareRow(props: GroupRowProps) {
   const { group } = props;

@@ -1,17 +1,17 @@
 import { Button, Notice } from "@renderer/components/ui";
 import type { DedupeResultV2, FileFailure } from "@shared/types";
 import { type ReactNode, useEffect } from "react";
-import { useReviewKeyboard } from "../../hooks/use-review-keyboard";
-import { enterFullscreen } from "../../hooks/use-review-navigation";
-import { countAutoExcluded, startsWithExclusions } from "../../store/decisions";
-import { review, useReviewStore } from "../../store/review-store";
-import { FailedFiles } from "../failed-files";
-import { reviewThumbnails } from "../pictures";
+import { countAutoExcluded, startsWithExclusions } from "../store/decisions";
+import { review, useReviewStore } from "../store/review-store";
 import { DedupeSummary } from "./dedupe-summary";
+import { FailedFiles } from "./failed-files";
 import { FilterSidebar } from "./filter-sidebar";
 import { DuplicateGroupList } from "./group-list";
+import { reviewThumbnails } from "./pictures";
 import { PipelineProgress } from "./pipeline-progress";
 import { ReviewToolbar } from "./review-toolbar";
+import { useReviewKeyboard } from "./use-review-keyboard";
+import { enterFullscreen } from "./use-review-navigation";
 
 interface ReviewProps {
   result: DedupeResultV2;

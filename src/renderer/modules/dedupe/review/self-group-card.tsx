@@ -2,12 +2,12 @@ import { Badge, Button } from "@renderer/components/ui";
 import type { DuplicateGroup, DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
 import { Maximize } from "lucide-react";
-import { describeSimilarity, describeSize, TYPE_LABELS } from "../../rules";
-import { statusOf } from "../../store/decisions";
-import { review, toggleDecision, useReviewStore } from "../../store/review-store";
-import { DecisionMarks, frameOf } from "../decision-marks";
-import { ReviewPicture } from "../pictures";
+import { describeSimilarity, describeSize, TYPE_LABELS } from "../rules";
+import { statusOf } from "../store/decisions";
+import { review, toggleDecision, useReviewStore } from "../store/review-store";
+import { DecisionMarks, frameOf } from "./decision-marks";
 import { GroupBox, type GroupRowProps, tabIndexIn } from "./group-box";
+import { ReviewPicture } from "./pictures";
 
 export function SelfGroupCard(props: GroupRowProps) {
   const { group, onEnterFullscreen } = props;

@@ -1,7 +1,7 @@
 import type { DuplicateGroup } from "@shared/types";
 import { clsx } from "clsx";
 import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
-import { review } from "../../store/review-store";
+import { review } from "../store/review-store";
 
 export interface GroupRowProps {
   group: DuplicateGroup;

@@ -1,6 +1,6 @@
 import type { DedupeResultV2 } from "@shared/types";
 import { clsx } from "clsx";
-import { useKeptCount } from "../../hooks/use-kept-count";
+import { useKeptCount } from "../export/use-kept-count";
 
 export function DedupeSummary({ result }: { result: DedupeResultV2 }) {
   const kept = useKeptCount();

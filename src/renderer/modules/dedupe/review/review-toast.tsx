@@ -3,8 +3,8 @@ import { Button } from "@renderer/components/ui";
 import { useToastStore } from "@renderer/stores/toast-store";
 import { clsx } from "clsx";
 import { useEffect, useState } from "react";
-import { keepKeysAfterClick } from "../../hooks/use-review-keyboard";
-import { review, useReviewStore } from "../../store/review-store";
+import { review, useReviewStore } from "../store/review-store";
+import { keepKeysAfterClick } from "./use-review-keyboard";
 
 const SHOWN_MS = 3000;
 

@@ -2,9 +2,9 @@ import type { DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
 import { ZoomIn } from "lucide-react";
 import { type MouseEvent, useRef } from "react";
-import { describeSize } from "../../rules";
-import { DecisionMarks, frameOf } from "../decision-marks";
-import { ReviewPicture } from "../pictures";
+import { DecisionMarks, frameOf } from "../review/decision-marks";
+import { ReviewPicture } from "../review/pictures";
+import { describeSize } from "../rules";
 
 /** As many as there are digit keys. */
 export const NUMBERED_CARDS = 9;

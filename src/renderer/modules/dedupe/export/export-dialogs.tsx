@@ -1,8 +1,8 @@
 import { ConfirmDialog } from "@renderer/components/ui";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
-import { useKeptCount } from "../../hooks/use-kept-count";
-import { csvRowCount, describeBatch } from "../../rules";
-import type { StepProps } from "./parts";
+import { csvRowCount, describeBatch } from "../rules";
+import type { StepProps } from "../wizard/parts";
+import { useKeptCount } from "./use-kept-count";
 
 export function ExportDialogs({ wizard }: StepProps) {
   const { result, batchTotal, leftOut, imageExport, detailsExport } = wizard;

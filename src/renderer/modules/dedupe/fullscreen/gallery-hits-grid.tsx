@@ -5,8 +5,8 @@ import { formatSimilarity } from "@shared/dedupe";
 import type { DedupeHit } from "@shared/types";
 import { clsx } from "clsx";
 import { useState } from "react";
-import { simColor } from "../../rules";
-import { HitPicture, HitPlace } from "../pictures";
+import { HitPicture, HitPlace } from "../review/pictures";
+import { simColor } from "../rules";
 import { HitPreviewModal } from "./hit-preview";
 
 const COLS_OPTIONS = [1, 2, 3, 4, 5, 6, 8].map((n) => ({ value: `${n}`, label: n, title: `每行 ${n} 个` }));

@@ -2,9 +2,9 @@ import { EmptyState } from "@renderer/components/intake";
 import { PinnedBar } from "@renderer/components/pinned-bar";
 import { SourceList } from "@renderer/components/tool-page";
 import { Button } from "@renderer/components/ui";
-import { useKeptCount } from "../../hooks/use-kept-count";
+import { ExportControls } from "../export/export-controls";
+import { useKeptCount } from "../export/use-kept-count";
 import { Review } from "../review/review";
-import { ExportControls } from "./export-controls";
 import { busyLabel, DecisionButton, Exits, type StepProps } from "./parts";
 
 const HINT = [

@@ -3,10 +3,10 @@ import { Button } from "@renderer/components/ui";
 import { toGravomiFileUrl } from "@renderer/lib/pictures/file-url";
 import type { DuplicateGroup, DuplicateItem } from "@shared/types";
 import { useState } from "react";
-import { HISTORY_KEYS } from "../../hooks/use-review-keyboard";
-import { describeSize } from "../../rules";
-import { toggleDecision, useReviewStore } from "../../store/review-store";
-import { readReviewThumbnail } from "../pictures";
+import { readReviewThumbnail } from "../review/pictures";
+import { HISTORY_KEYS } from "../review/use-review-keyboard";
+import { describeSize } from "../rules";
+import { toggleDecision, useReviewStore } from "../store/review-store";
 
 interface ItemLightboxProps {
   group: DuplicateGroup;

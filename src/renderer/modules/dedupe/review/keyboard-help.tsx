@@ -1,6 +1,6 @@
 import { Button, Dialog } from "@renderer/components/ui";
-import { useReviewKeyboard } from "../../hooks/use-review-keyboard";
-import { useReviewStore } from "../../store/review-store";
+import { useReviewStore } from "../store/review-store";
+import { useReviewKeyboard } from "./use-review-keyboard";
 
 /** A row without a description is a heading. */
 const SHORTCUTS: [keys: string, description: string][] = [

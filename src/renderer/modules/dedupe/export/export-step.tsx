@@ -1,10 +1,10 @@
 import { Button } from "@renderer/components/ui";
-import { useKeptCount } from "../../hooks/use-kept-count";
-import { reviewStepOf } from "../../hooks/use-wizard";
-import { describeBatch } from "../../rules";
+import { describeBatch } from "../rules";
+import { DeadEnd, DecisionButton, Panel, StepColumn, type StepProps } from "../wizard/parts";
+import { reviewStepOf } from "../wizard/use-wizard";
 import { ExportControls } from "./export-controls";
 import { ExportSummaryPanel } from "./export-summary";
-import { DeadEnd, DecisionButton, Panel, StepColumn, type StepProps } from "./parts";
+import { useKeptCount } from "./use-kept-count";
 
 export function ExportStep({ wizard }: StepProps) {
   const { result, summary, batchTotal, leftOut, workflow, setStep, closeSummary } = wizard;

@@ -1,7 +1,7 @@
 import { Button, FullWindowLayer } from "@renderer/components/ui";
-import { HISTORY_KEYS, keepKeysAfterClick } from "../../hooks/use-review-keyboard";
-import { leaveFullscreen, useReviewNavigation } from "../../hooks/use-review-navigation";
-import { useReviewStore } from "../../store/review-store";
+import { HISTORY_KEYS, keepKeysAfterClick } from "../review/use-review-keyboard";
+import { leaveFullscreen, useReviewNavigation } from "../review/use-review-navigation";
+import { useReviewStore } from "../store/review-store";
 import { GalleryFullscreen } from "./gallery-fullscreen";
 import { SelfFullscreen } from "./self-fullscreen";
 

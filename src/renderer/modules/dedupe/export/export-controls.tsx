@@ -1,7 +1,7 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
 import { Button } from "@renderer/components/ui";
-import { useKeptCount } from "../../hooks/use-kept-count";
-import type { StepProps } from "./parts";
+import type { StepProps } from "../wizard/parts";
+import { useKeptCount } from "./use-kept-count";
 
 export function ExportControls({ wizard: { imageExport, detailsExport, step } }: StepProps) {
   const kept = useKeptCount();

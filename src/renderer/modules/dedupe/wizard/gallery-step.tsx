@@ -1,7 +1,7 @@
 import { StoreCategoryGroupPicker } from "@renderer/components/structure";
 import { Button } from "@renderer/components/ui";
-import { useKeptCount } from "../../hooks/use-kept-count";
-import { FailedFiles } from "../failed-files";
+import { useKeptCount } from "../export/use-kept-count";
+import { FailedFiles } from "../review/failed-files";
 import { Review } from "../review/review";
 import { busyLabel, DeadEnd, DecisionButton, Exits, Panel, StepColumn, type StepProps } from "./parts";
 

@@ -2,9 +2,9 @@
 import { PinnedBar } from "@renderer/components/pinned-bar";
 import { Button } from "@renderer/components/ui";
 import type { ReactNode } from "react";
-import { useKeptCount } from "../../hooks/use-kept-count";
-import type { Wizard } from "../../hooks/use-wizard";
-import { useReviewStore } from "../../store/review-store";
+import { useKeptCount } from "../export/use-kept-count";
+import { useReviewStore } from "../store/review-store";
+import type { Wizard } from "./use-wizard";
 
 export interface StepProps {
   wizard: Wizard;
