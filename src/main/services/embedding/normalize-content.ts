@@ -17,6 +17,8 @@ const BG_TOLERANCE = 14;
 const CONTENT_TOLERANCE = 30;
 /** How far a sample of the working copy is, as a rule, from a sample of the file. */
 const COPY_ERROR = 8;
+/** Corners that are this far apart in the working copy are not of one colour in any sample of it. */
+const PLAIN_DIFFERENCE = 96;
 const SAMPLE_SIZE = 128;
 const MIN_CONTENT_RATIO = 0.03;
 const MAX_CONTENT_RATIO = 0.97;
@@ -86,8 +88,12 @@ function isOpaque({ data, channels }: Raster): boolean {
 
 /** By its colours, so that the design is cut out just as its JPG would be. */
 async function findContentOnWhite(picture: WorkingCopy): Promise<BBox | null> {
+  // Most photos and all-over patterns end here, and are spared the sample.
+  const cornerPx = Math.round((CORNER_SIZE * Math.max(picture.width, picture.height)) / SAMPLE_SIZE);
+  if (cornerPx >= CORNER_SIZE && !detectFlatBackground(picture, cornerPx, PLAIN_DIFFERENCE)) return null;
+
   const boxIn = (sample: Raster, tolerance: number) => {
-    const background = detectFlatBackground(sample);
+    const background = detectFlatBackground(sample, CORNER_SIZE, BG_TOLERANCE);
     if (!background) return null;
     const isContent = (at: number) =>
       background.some((value, channel) => Math.abs(value - (sample.data[at + channel] ?? 0)) > tolerance);
@@ -110,32 +116,27 @@ function takeSample(image: Sharp): Promise<Raster> {
   return toRaster(image.resize(SAMPLE_SIZE, SAMPLE_SIZE, { fit: "inside" }));
 }
 
-function detectFlatBackground(sample: Raster): Rgb | null {
-  const right = Math.max(0, sample.width - CORNER_SIZE);
-  const bottom = Math.max(0, sample.height - CORNER_SIZE);
-  const topLeft = averageCorner(sample, 0, 0);
-  const others = [
-    averageCorner(sample, right, 0),
-    averageCorner(sample, 0, bottom),
-    averageCorner(sample, right, bottom),
-  ];
-  return others.some((corner) => differs(corner, topLeft, BG_TOLERANCE)) ? null : topLeft.map(Math.round);
+function detectFlatBackground(pixels: Raster, cornerPx: number, tolerance: number): Rgb | null {
+  const [width, height] = [Math.min(cornerPx, pixels.width), Math.min(cornerPx, pixels.height)];
+  const cornerAt = (left: number, top: number) => averageOnWhite(pixels, { left, top, width, height });
+  const [right, bottom] = [pixels.width - width, pixels.height - height];
+  const topLeft = cornerAt(0, 0);
+  const others = [cornerAt(right, 0), cornerAt(0, bottom), cornerAt(right, bottom)];
+  return others.some((corner) => differs(corner, topLeft, tolerance)) ? null : topLeft.map(Math.round);
 }
 
-function averageCorner(sample: Raster, left: number, top: number): Rgb {
-  const colours: Rgb[] = [];
-  for (let y = top; y < Math.min(top + CORNER_SIZE, sample.height); y++) {
-    for (let x = left; x < Math.min(left + CORNER_SIZE, sample.width); x++)
-      colours.push(colourAt(sample, x, y));
-  }
-  return [0, 1, 2].map(
-    (channel) => colours.reduce((sum, colour) => sum + (colour[channel] ?? 0), 0) / colours.length,
-  );
-}
-
-function colourAt({ data, width }: Raster, x: number, y: number): Rgb {
-  const start = (y * width + x) * 3;
-  return [data[start] ?? 0, data[start + 1] ?? 0, data[start + 2] ?? 0];
+function averageOnWhite({ data, width, channels }: Raster, box: BBox): Rgb {
+  return [0, 1, 2].map((channel) => {
+    let sum = 0;
+    for (let y = box.top; y < box.top + box.height; y++) {
+      for (let x = box.left; x < box.left + box.width; x++) {
+        const at = (y * width + x) * channels;
+        const opacity = channels === 4 ? (data[at + 3] ?? 0) / 255 : 1;
+        sum += 255 + ((data[at + channel] ?? 0) - 255) * opacity;
+      }
+    }
+    return sum / (box.width * box.height);
+  });
 }
 
 function differs(a: Rgb, b: Rgb, tolerance: number): boolean {
