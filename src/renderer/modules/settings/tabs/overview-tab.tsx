@@ -9,6 +9,7 @@ import { Badge, Button, Folded, Notice } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useRecognisesInCloud } from "@renderer/stores/settings-store";
 import { REMOVEBG_LICENCE_NOTE } from "@shared/constants";
 import type { AppSettings } from "@shared/types";
 import type { ReactNode } from "react";
@@ -25,7 +26,7 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
   const capabilities = { embedding: status?.embedding, superres: status?.superRes, removebg: removeBg };
   const missing = COMPONENT_KINDS.filter((kind) => !capabilities[kind]?.available);
   const inCloud = {
-    embedding: settings.embeddingProvider !== "local-clip-onnx",
+    embedding: useRecognisesInCloud(),
     superres: status?.superRes.device === "cloud",
     removebg: false,
   };
