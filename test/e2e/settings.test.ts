@@ -98,6 +98,28 @@ it("keeps an unsaved name and size while another node is shown, and calls no emp
     .toMatchObject([{ name: "卫衣", width: 640, height: 640 }]);
 });
 
+it("gives nothing that was typed for a deleted store to a new one with its id", async () => {
+  const app = await startApp();
+  await makeLibrary(app);
+  const { id } = await app.request("stores:create", { name: "旧店" });
+  const page = await openPage(app, { hash: `#/settings?edit=store&storeId=${id}` });
+  await page.getByLabel("店铺名称").fill("没保存的名字");
+  await page.getByLabel("提示词内容").fill("vintage");
+  await page.getByTitle(/^旧店/).hover();
+  await page.getByRole("list", { name: "图库结构" }).getByRole("button", { name: "删除店铺" }).last().click();
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await page.getByText("已删除「旧店」").waitFor();
+
+  // As the gallery and the import create one, past the tree.
+  expect(await app.request("stores:create", { name: "新店" })).toMatchObject({ id });
+  await openView(page, "外观");
+  await openView(page, "图库", "图库结构");
+  await page.getByTitle(/^新店/).click();
+
+  await expect.poll(() => page.getByLabel("店铺名称").inputValue()).toBe("新店");
+  expect(await page.getByLabel("提示词内容").inputValue()).toBe("");
+});
+
 it("edits a prompt, and deletes only one for a double click", async () => {
   const app = await startApp();
   const { groupId } = (await makeLibrary(app)).shops[0].target;

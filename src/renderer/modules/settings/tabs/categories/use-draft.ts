@@ -18,7 +18,6 @@ export function useDraft<Value>(key: string, field: string, stored: Value) {
   return [value, setValue] as const;
 }
 
-/** For a node that has just been created: it may have got the id of a deleted one. */
 export function forgetDrafts(key: string): void {
   drafts.delete(key);
 }

@@ -79,7 +79,6 @@ export function usePrompts(entityType: ArchiveLevel, entityId: number) {
   };
 }
 
-/** For a node that has just been created: it may have got the id of a deleted one. */
 export function forgetPromptDrafts(key: string): void {
   useDrafts.setState({ [key]: undefined });
 }

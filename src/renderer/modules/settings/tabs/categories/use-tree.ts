@@ -67,19 +67,26 @@ export function useTree() {
       }),
 
     async handleCreated(key: string): Promise<void> {
-      forgetDrafts(key);
-      forgetPromptDrafts(key);
       const reloaded = await reload();
       if (reloaded) reveal(pathTo(reloaded, key));
     },
 
-    doDelete: ({ level, key, record }: TreeNode) =>
+    doDelete: (node: TreeNode) =>
       attempt(async () => {
+        const { level, key, record } = node;
         const ancestors = pathTo(stores ?? [], key).slice(0, -1);
         await invoke(DELETE_CHANNELS[level], { id: record.id });
+        forgetTypedTexts(node);
         toastSuccess(`已删除「${record.name}」`);
         const remaining = (await reload()) ?? [];
         reveal(level === "store" ? remaining.slice(0, 1) : ancestors);
       }),
   };
+}
+
+/** The id of a deleted node is given out again, also to one that the gallery or the import creates. */
+function forgetTypedTexts({ key, children }: TreeNode): void {
+  forgetDrafts(key);
+  forgetPromptDrafts(key);
+  children.forEach(forgetTypedTexts);
 }
