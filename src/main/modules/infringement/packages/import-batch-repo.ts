@@ -38,14 +38,23 @@ export function getBatchItems(batchId: string): ImportBatchItem[] {
 }
 
 /** For each entry, a batch in force that has merged into it. */
-export function mergingBatches(exceptBatchId: string | null): Map<number, string> {
+export function mergingBatches(exceptBatchId: string): Map<number, string> {
   const rows = dbService.connection
-    .prepare<[string | null], [number, string]>(`
+    .prepare<[string], [number, string]>(`
       SELECT entry_id, batch_id FROM risk_import_batch_items JOIN risk_import_batches USING (batch_id)
-      WHERE action = 'merged' AND rolled_back_at IS NULL AND batch_id IS NOT ?`)
+      WHERE action = 'merged' AND rolled_back_at IS NULL AND batch_id <> ?`)
     .raw()
     .all(exceptBatchId);
   return new Map(rows);
+}
+
+export function mergingBatchOf(entryId: number): string | undefined {
+  return dbService.connection
+    .prepare<[number], string>(`
+      SELECT batch_id FROM risk_import_batch_items JOIN risk_import_batches USING (batch_id)
+      WHERE entry_id = ? AND action = 'merged' AND rolled_back_at IS NULL`)
+    .pluck()
+    .get(entryId);
 }
 
 /** A second call for the same batch brings its counts and its summary up to date. */

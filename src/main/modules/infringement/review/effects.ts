@@ -42,7 +42,7 @@ export function reverseEffects(effects: ReviewEffects): void {
   riskStore.delete(effects.negativeIds);
   for (const id of effects.entryIds) {
     const entry = riskStore.getById(id);
-    if (entry) riskStore.withdrawEntry(entry, null, riskStore.mergingBatches(null).get(id));
+    if (entry) riskStore.withdrawEntry(entry, null, riskStore.mergingBatchOf(id));
   }
   riskStore.setCounters(effects.confirmedIds, "confirmed_risk", -1);
   riskStore.setCounters(effects.falsePositiveIds, "false_positive", -1);
