@@ -55,7 +55,7 @@ it("sweeps the downloads that a quit left unfinished, and no model", async () =>
   ]);
 });
 
-it("ends its tasks in order when it quits, so that none counts as interrupted", async () => {
+it("ends its tasks in order when it quits, and says at the next start how much was left out", async () => {
   const { app: stopped, resume } = await startBusyApp();
   await stopped.shell.requestQuit();
   resume();
@@ -63,10 +63,9 @@ it("ends its tasks in order when it quits, so that none counts as interrupted", 
 
   const app = await startApp({ userData: stopped.userData });
 
-  expect(await app.request("tasks:startup-interrupted")).toEqual([]);
-  expect(await app.request("tasks:history", {})).toMatchObject([
-    { status: "cancelled" },
-    { status: "finished", progressDone: 2 },
+  expect(await app.request("tasks:startup-interrupted")).toMatchObject([
+    { type: "import", progressDone: 2, progressTotal: 5 },
+    { type: "import", progressDone: 0, progressTotal: 5 },
   ]);
   expect(await app.request("sync:startup-check")).toMatchObject({ ok: true });
 });

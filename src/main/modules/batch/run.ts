@@ -36,6 +36,8 @@ export async function forEachInput(
   work: (input: BatchInput) => Promise<void>,
 ): Promise<FileFailure[]> {
   const failed: FileFailure[] = [];
+  let done = 0;
+  ctx.completed(done, paths.length);
   ctx.progress(0, paths.length, `${action} ${fileNameOf(paths[0] ?? "")}`);
   await runWorkerPool(workers, paths, async (path, index) => {
     ctx.throwIfCancelled();
@@ -47,6 +49,7 @@ export async function forEachInput(
       logWarn("MAIN", `${failure} ${filename}: ${errorMessage(error)}`);
       failed.push({ file: filename, error: errorMessage(error) });
     }
+    ctx.completed(++done, paths.length);
     ctx.progress(index + 1, paths.length, `${action} ${filename}`);
   });
   ctx.throwIfCancelled();

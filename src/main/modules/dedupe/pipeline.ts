@@ -145,6 +145,7 @@ function requireTarget({ storeId, categoryId }: DedupeParams): GalleryTarget {
 
 async function scanFiles(folder: string, ctx: TaskContext): Promise<FileMeta[]> {
   const { files } = await libraryService.scanImages(folder);
+  ctx.completed(0, files.length);
   ctx.progress(0, files.length, "扫描文件…");
   return runWorkerPool(METADATA_WORKERS, files, ({ path, filename }) => {
     ctx.throwIfCancelled();

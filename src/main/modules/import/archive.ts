@@ -61,6 +61,7 @@ export async function archiveFiles(
   const { store, category, group } = options.target;
   await mkdir(libraryService.groupDir(store.code, category.code, group.name), { recursive: true });
 
+  ctx.completed(0, files.length);
   await withIntake(options.root, async (intake) => {
     const archiver = new Archiver(options, intake, summary);
     const turns = workAhead(files, (file, stopped) => intake.receiveAhead(file, stopped));
@@ -70,6 +71,7 @@ export async function archiveFiles(
         break;
       }
       const outcome = await archiver.takeTurn(file, prepared);
+      ctx.completed(index + 1, files.length);
       ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
     }
   });

@@ -32,6 +32,7 @@ export class ImportTask implements Task<ImportSummary> {
     await clearIncomingFolder(root);
     const { files } = await libraryService.scanImages(folder);
     summary.total = files.length;
+    ctx.completed(0, files.length);
     if (files.length === 0) return summary;
 
     const fresh = await keepNewContent(files, ctx, summary);

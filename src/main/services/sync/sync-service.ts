@@ -31,6 +31,8 @@ class SyncService {
   async fullScan(ctx: TaskContext): Promise<SyncReport> {
     assertLocalLibrary();
     const root = libraryService.existingRoot();
+    // Its steps count different things, and none of them is a design left out.
+    ctx.completed(0, 0);
     ctx.progress(0, 100, "扫描归档库目录…");
     await settleInterruptedSwap();
     const disk = await collectDiskFiles(root, ctx);

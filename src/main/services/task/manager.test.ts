@@ -253,6 +253,31 @@ describe("the next start", () => {
     expect(manager.markStaleRuns()).toEqual([]);
   });
 
+  it("hears of what the exit cut off, and of nothing that came to its end or that the user had stopped", async () => {
+    const stopped = submit((ctx) => yieldToEventLoop().then(ctx.throwIfCancelled), "compress");
+    const complete = submit((ctx) => {
+      ctx.completed(3, 3);
+      return ctx.isCancelled();
+    }, "removebg");
+    const hashing = submit((ctx) => {
+      ctx.completed(0, 9);
+      ctx.progress(7, 9, "计算文件哈希…");
+      ctx.throwIfCancelled();
+    });
+    const partial = submit((ctx) => {
+      ctx.progress(4, 9);
+      return { cancelled: ctx.isCancelled() };
+    }, "export");
+    manager.cancel(stopped.taskId);
+    await manager.drain();
+
+    expect(new TaskManager().markStaleRuns()).toMatchObject([
+      { id: hashing.taskId, progressDone: 0, progressTotal: 9 },
+      { id: partial.taskId, progressDone: 4, progressTotal: 9 },
+    ]);
+    expect(storedRun(complete.taskId)?.status).toBe("finished");
+  });
+
   it("finds the newest summary of a type that could be stored", async () => {
     const circular: { self?: unknown } = {};
     circular.self = circular;

@@ -10,6 +10,11 @@ export interface TaskContext {
   readonly taskId: string;
   /** Every call is an event to the pages. A `total` of 0 shows the message without a percentage. */
   progress(done: number, total: number, message?: string): void;
+  /**
+   * How many of the user's items are done for good, which the next start reports after an exit has cut the
+   * task off. To be called where `progress` counts something else: 300 hashed files are none archived.
+   */
+  completed(done: number, total: number): void;
   throwIfCancelled(): void;
   isCancelled(): boolean;
 }

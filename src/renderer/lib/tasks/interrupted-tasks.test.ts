@@ -10,7 +10,7 @@ it("announces an interrupted run once, however many pages load", async () => {
   await Promise.all([announceInterruptedTasks(), announceInterruptedTasks()]);
 
   expect(toastsShown()).toEqual([
-    "info: 上次退出时「入库（进行到 3/10）」未完成，已标记中断；结果以图库实际内容为准",
+    "info: 上次退出时没有做完：入库（10 张中还有 7 张未完成）。如需继续，请重新开始",
   ]);
 });
 
@@ -19,7 +19,5 @@ it.each([
   [5, "压缩、压缩、压缩 等 5 个任务"],
 ])("names at most three of %i runs", (count, named) => {
   const runs = Array(count).fill({ type: "compress", progressDone: null, progressTotal: null });
-  expect(interruptedTasksText(runs)).toBe(
-    `上次退出时有 ${count} 个任务未完成、已标记中断：${named}；结果以图库实际内容为准`,
-  );
+  expect(interruptedTasksText(runs)).toBe(`上次退出时没有做完：${named}。如需继续，请重新开始`);
 });

@@ -97,6 +97,7 @@ class Passes {
     // It becomes part of a path, and may come from another machine.
     const format = this.params.format === "jpg" ? "jpg" : "png";
 
+    this.ctx.completed(0, this.boards.length);
     this.ctx.progress(0, this.progressTotal, "导出中…");
     return this.pass("导出", this.boards, async (board, index) => {
       const { name } = board;
@@ -160,6 +161,9 @@ class Passes {
         logWarn("MAIN", `[convert] ${verb}失败 ${item.name}: ${errorMessage(error)}`);
         failed.push({ file: item.name, error: errorMessage(error) });
       }
+      // A file is finished by the last pass only.
+      const isLastPass = this.progressBefore + this.boards.length === this.progressTotal;
+      if (isLastPass) this.ctx.completed(index + 1, this.boards.length);
       this.ctx.progress(this.progressBefore + index + 1, this.progressTotal, `${verb} ${item.name}`);
     }
     this.progressBefore += this.boards.length;

@@ -28,6 +28,8 @@ export class InfringementTask implements Task<InfringementSummary> {
       throw new AppError("E_PARAM", "请至少开启「本地风险库比对」或「云端内容安全检测」");
     const cloud = usesCloud ? openCloud(this.params.cloudServices) : null;
 
+    // Only a whole batch has a result.
+    ctx.completed(0, paths.length);
     const scannedAt = new Date().toISOString();
     if (local) await updateLibraryHashes(ctx);
     const vectorSpace = local ? await updateLibraryVectors(ctx) : null;
@@ -52,6 +54,7 @@ export class InfringementTask implements Task<InfringementSummary> {
     };
     riskStore.incrementHits(checker.hitEntryIds);
     riskStore.saveDetectionBatch(summary);
+    ctx.completed(paths.length, paths.length);
     ctx.progress(paths.length, paths.length, "侵权检测完成");
     return summary;
   }

@@ -92,6 +92,7 @@ async function importAll(
     if (!ctx.isCancelled())
       ctx.progress(index + 1, records.length, `导入风险包 ${index + 1}/${records.length}`);
     outcomes.push({ ...outcome, record });
+    ctx.completed(outcomes.length, records.length);
   });
   outcomes.sort((a, b) => a.record.line - b.record.line);
 }
