@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
+import { newestOnly } from "./newest";
 
 interface QueryOptions {
   revision?: unknown;
@@ -16,21 +17,21 @@ export function useQuery<Data>(
   { revision, enabled = true, onError }: QueryOptions = {},
 ) {
   const [state, setState] = useState<{ data?: Data; failed: boolean }>({ failed: false });
-  const lastRequest = useRef(0);
+  const [begin] = useState(newestOnly);
 
   /** Answers undefined after a failure. */
   const reload = useCallback(async (): Promise<Data | undefined> => {
-    const number = ++lastRequest.current;
+    const isNewest = begin();
     try {
       const data = await request();
-      if (number === lastRequest.current) setState({ data, failed: false });
+      if (isNewest()) setState({ data, failed: false });
       return data;
     } catch (error) {
-      if (number !== lastRequest.current) return;
+      if (!isNewest()) return;
       setState(({ data }) => ({ data, failed: true }));
       onError?.(error);
     }
-  }, [request, onError]);
+  }, [request, onError, begin]);
 
   useEffect(() => {
     if (enabled) void reload();

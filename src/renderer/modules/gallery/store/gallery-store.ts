@@ -2,6 +2,7 @@
 // other pages are shown. Every condition takes effect at once; only the search waits for a pause in typing.
 
 import { invoke } from "@renderer/lib/requests/invoke";
+import { newestOnly } from "@renderer/lib/requests/newest";
 import { isPartnerMachine, onLibraryChange } from "@renderer/stores/remote-store";
 import { toastFailure } from "@renderer/stores/toast-store";
 import type { ArchiveLevel, ImageListItem, ImageSortKey, Page, ScopeFacet, SortOrder } from "@shared/types";
@@ -65,7 +66,7 @@ interface GalleryState extends FilterSnapshot {
 }
 
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
-let lastLoad = 0;
+const beginLoad = newestOnly();
 
 export const useGalleryStore = create<GalleryState>((set, get) => ({
   ...NO_FILTERS,
@@ -134,7 +135,7 @@ export const useGalleryStore = create<GalleryState>((set, get) => ({
 // The ids of one library mean other things in the next.
 onLibraryChange(() => {
   stopSearchTimer();
-  lastLoad++;
+  beginLoad();
   useGalleryStore.setState(useGalleryStore.getInitialState());
 });
 
@@ -186,8 +187,7 @@ function stopSearchTimer(): void {
 
 async function loadImages(): Promise<void> {
   const query = useGalleryStore.getState();
-  const load = ++lastLoad;
-  const isNewest = () => load === lastLoad;
+  const isNewest = beginLoad();
   useGalleryStore.setState({ loading: true });
 
   try {

@@ -1,11 +1,12 @@
 import { invoke } from "@renderer/lib/requests/invoke";
+import { newestOnly } from "@renderer/lib/requests/newest";
 import { runningTaskCount } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { TrashEntry, TrashListResult, TrashRestoreResult } from "@shared/types";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { refreshGallery } from "../../store/gallery-store";
 
 const PAGE_SIZE = 200;
@@ -64,23 +65,26 @@ async function purge(which: IpcArgs<"trash:purge">[0]): Promise<void> {
 function useTrashList() {
   const [list, setList] = useState(EMPTY);
   const [state, setState] = useState<"loading" | "failed" | "loaded">("loading");
-  const lastRequest = useRef(0);
+  const [begin] = useState(newestOnly);
 
-  const loadAfter = useCallback(async (kept: TrashEntry[]) => {
-    const request = ++lastRequest.current;
-    setState("loading");
-    try {
-      const page = await invoke("trash:list", { offset: kept.length, limit: PAGE_SIZE });
-      // A page asked for before a purge would bring back what is gone.
-      if (request !== lastRequest.current) return;
-      setList({ ...page, entries: [...kept, ...page.entries] });
-      setState("loaded");
-    } catch (error) {
-      if (request !== lastRequest.current) return;
-      toastError(`读取回收站失败：${errorMessage(error)}`);
-      setState("failed");
-    }
-  }, []);
+  const loadAfter = useCallback(
+    async (kept: TrashEntry[]) => {
+      const isNewest = begin();
+      setState("loading");
+      try {
+        const page = await invoke("trash:list", { offset: kept.length, limit: PAGE_SIZE });
+        // A page asked for before a purge would bring back what is gone.
+        if (!isNewest()) return;
+        setList({ ...page, entries: [...kept, ...page.entries] });
+        setState("loaded");
+      } catch (error) {
+        if (!isNewest()) return;
+        toastError(`读取回收站失败：${errorMessage(error)}`);
+        setState("failed");
+      }
+    },
+    [begin],
+  );
   useEffect(() => {
     void loadAfter([]);
     // A replacement adds files, and emptying the trash must not destroy more than its question has counted.
