@@ -1,6 +1,9 @@
 import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
+import { holdReplies } from "@kit/held-replies";
 import { testFinding, testResult, testSummary } from "@kit/infringement-results";
 import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
+import { newRunningTask } from "@renderer/stores/task-core";
+import { useTaskStore } from "@renderer/stores/task-store";
 import { AppError } from "@shared/errors";
 import type { InfringementResultItem } from "@shared/types";
 import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
@@ -46,6 +49,56 @@ it("walks the queue by keyboard, takes back the latest decision, and ignores a h
   ]);
   screen.getByRole("article", { name: "b.png" });
   screen.getByText("第 2 / 3 张");
+});
+
+it("applies each key to the image that is then shown, however late the reviews are answered", async () => {
+  const reviews = holdReplies();
+  const api = await openResults([hit("a"), hit("b"), hit("c")], { "infringement:review": reviews.handler });
+  await press("复核队列");
+
+  for (const key of ["2", "1", "u", "2"]) await act(async () => fireEvent.keyDown(document.body, { key }));
+  screen.getByRole("article", { name: "c.png" });
+  await reviews.answer(0, new Error("磁盘已断开"));
+
+  screen.getByRole("article", { name: "c.png" });
+  screen.getByText("第 2 / 2 张");
+  expect(api.sent("infringement:review")).toEqual([
+    { sha256: "a", review: "risk" },
+    { sha256: "b", review: "safe" },
+    { sha256: "b", review: "unreviewed" },
+    { sha256: "b", review: "risk" },
+  ]);
+});
+
+it("shows the batch that was asked for last, and no finished check in its place", async () => {
+  const batches = holdReplies();
+  const batch = (batchId: string) => ({ ...testSummary([hit(batchId)]), batchId });
+  installFakeApi({
+    ...QUIET,
+    "infringement:batches": () => ["b1", "b2"].map(batch),
+    "infringement:batch": batches.handler,
+    "infringement:last-summary": () => batch("new"),
+    "infringement:run": () => ({ taskId: "t" }),
+    "infringement:cost-preview": () => null,
+    "import:scan-dropped": () => ({ files: [{ path: "/a.png", filename: "a.png" }], skippedFiles: [] }),
+  });
+  window.location.hash = "#/infringement";
+  await act(async () => render(<InfringementPage />));
+  const dataTransfer = { types: ["Files"], files: [new File([], "a.png")] };
+  await act(async () => fireEvent.drop(screen.getByText("检测批次历史"), { dataTransfer }));
+  await act(async () => fireEvent.click(screen.getAllByText("开始检测").at(-1)!));
+  await act(async () => fireEvent.click(screen.getByText("检测批次历史")));
+  await press("b1");
+  await press("b2");
+
+  await batches.answer(1, batch("b2"));
+  await batches.answer(0, batch("b1"));
+  await press("复核队列");
+  const task = { ...newRunningTask("t", "infringement", 0), status: "finished" } as const;
+  act(() => useTaskStore.setState({ tasks: { t: task }, results: { t: null } }));
+
+  await waitFor(() => expect(toastsShown().at(-1)).toMatch(/可在「检测批次历史」中查看结果$/));
+  screen.getByRole("article", { name: "b2.png" });
 });
 
 it("lets no view pass an unchecked image off as safe", async () => {

@@ -21,7 +21,7 @@ import { type Results, useResults } from "./use-results";
 
 export function DetectPanel({ isShown, decision }: { isShown: boolean; decision: RunContext | null }) {
   const status = useCheckStatus(isShown);
-  const results = useResults(status.refresh);
+  const results = useResults(decision !== null, status.refresh);
   const { summary } = results;
 
   return (
@@ -63,11 +63,11 @@ function CheckPage({ status, results }: { status: CheckStatus; results: Results 
 
   async function showOutcome(): Promise<void> {
     status.refresh();
-    const batch = await results.showBatch();
-    results.setShowFull(batch !== null);
+    const { batch, isOpened } = await results.openFinished();
     const shortfall = batch && shortfallOf(batch);
-    if (shortfall) toastError(shortfall);
-    else toastSuccess("侵权检测已完成");
+    const whereabouts = batch && !isOpened ? "，可在「检测批次历史」中查看结果" : "";
+    if (shortfall) toastError(shortfall + whereabouts);
+    else toastSuccess(`侵权检测已完成${whereabouts}`);
   }
 
   function clear(): void {

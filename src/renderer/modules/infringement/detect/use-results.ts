@@ -1,29 +1,52 @@
 // The batch that the tab shows, and the reviews of its images.
 
+import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { newestOnly } from "@renderer/lib/requests/newest";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { InfringementReview, InfringementReviewResult, InfringementSummary } from "@shared/types";
-import { useCallback, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import type { Verdict } from "../results/actions";
 import { reviewNotice, withReview } from "./rules";
 
 export type Results = ReturnType<typeof useResults>;
 
-export function useResults(onEntriesAdded: () => void) {
+export function useResults(isDeciding: boolean, onEntriesAdded: () => void) {
   const [summary, setSummary] = useState<InfringementSummary | null>(null);
   const [showFull, setShowFull] = useState(false);
+  const isReviewing = useLatest(isDeciding || (showFull && summary !== null));
+  const [beginOpening] = useState(newestOnly);
+  const reviewsRecorded = useRef(0);
 
   /** The latest batch unless one is named. Answers it, or null when there is none. */
-  const showBatch = useCallback(async (batchId?: string) => {
-    const batch = await fetchSummary(batchId);
-    if (batch) setSummary(batch);
-    return batch;
-  }, []);
+  const showBatch = useCallback(
+    async (batchId?: string) => {
+      const isNewest = beginOpening();
+      const batch = await fetchSummary(batchId);
+      if (batch && isNewest()) setSummary(batch);
+      return batch;
+    },
+    [beginOpening],
+  );
+
+  /** Opens the batch of the check that has just ended, but never in place of one that is being reviewed. */
+  async function openFinished() {
+    const batch = await fetchSummary();
+    const isOpened = batch !== null && !isReviewing.current;
+    if (isOpened) {
+      beginOpening();
+      setSummary(batch);
+      setShowFull(true);
+    }
+    return { batch, isOpened };
+  }
 
   const openBatch = (batchId: string) =>
     attempt(async () => {
+      const isNewest = beginOpening();
       const batch = await invoke("infringement:batch", { batchId });
+      if (!isNewest()) return;
       if (!batch) return toastError("该批次结果已不可用");
       setSummary(batch);
       setShowFull(true);
@@ -33,7 +56,10 @@ export function useResults(onEntriesAdded: () => void) {
   async function refreshSummary(): Promise<void> {
     if (!summary) return;
     const { batchId } = summary;
+    const recordedBefore = reviewsRecorded.current;
     const fresh = await fetchSummary(batchId);
+    // It may not know the reviews that were recorded while it was on its way.
+    if (reviewsRecorded.current !== recordedBefore) return refreshSummary();
     setSummary((shown) => (fresh && shown?.batchId === batchId ? fresh : shown));
   }
 
@@ -43,6 +69,7 @@ export function useResults(onEntriesAdded: () => void) {
     notice: string,
     result: InfringementReviewResult,
   ): void {
+    reviewsRecorded.current++;
     setSummary((shown) => shown && withReview(shown, shas, review));
     toastSuccess(reviewNotice(notice, result));
     if (result.addedEntries > 0) onEntriesAdded();
@@ -75,7 +102,16 @@ export function useResults(onEntriesAdded: () => void) {
       }),
   };
 
-  return { summary, showFull, setShowFull, showBatch, openBatch, clear: () => setSummary(null), reviews };
+  return {
+    summary,
+    showFull,
+    setShowFull,
+    showBatch,
+    openFinished,
+    openBatch,
+    clear: () => setSummary(null),
+    reviews,
+  };
 }
 
 function fetchSummary(batchId?: string): Promise<InfringementSummary | null> {
