@@ -17,17 +17,21 @@ const SIGNATURES = {
   avif: /^0000.{4}66747970(.{8})*617669(66|73)/,
 };
 
-export function assertPictureBytes(bytes: Uint8Array): void {
+export type PictureFormat = keyof typeof SIGNATURES;
+
+export function assertPictureBytes(bytes: Uint8Array): PictureFormat {
   const head = Buffer.from(bytes.subarray(0, HEAD_BYTES)).toString("hex");
-  if (Object.values(SIGNATURES).some((signature) => signature.test(head))) return;
+  const formats = Object.keys(SIGNATURES) as PictureFormat[];
+  const format = formats.find((format) => SIGNATURES[format].test(head));
+  if (format) return format;
   throw new AppError("E_PARAM", `文件已损坏，或内容不是支持的图片格式（${SUPPORTED_FORMATS.join("、")}）`);
 }
 
 /** Looks at the first bytes only: whether the rest decodes is another question. */
-export function assertPictureFile(path: string): Promise<void> {
+export function assertPictureFile(path: string): Promise<PictureFormat> {
   return withRegularFile(path, async (file) => {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
-    assertPictureBytes(buffer.subarray(0, bytesRead));
+    return assertPictureBytes(buffer.subarray(0, bytesRead));
   });
 }
 

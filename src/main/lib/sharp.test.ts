@@ -57,6 +57,24 @@ it.each([
   ).rejects.toThrow(sentence);
 });
 
+it("reads a JPEG with surplus bytes between its blocks, unless it is cut short", async () => {
+  const path = await makeImage(join(tempDir(), "design.jpg"), { width: 400 });
+  const bytes = readFileSync(path);
+  const endOfFirstBlock = 4 + bytes.readUInt16BE(4);
+  const odd = Buffer.concat([
+    bytes.subarray(0, endOfFirstBlock),
+    Buffer.from("surplus"),
+    bytes.subarray(endOfFirstBlock),
+  ]);
+  writeFileSync(path, odd);
+
+  for (const input of [path, odd]) {
+    const { info } = await sharp(input).clone().raw().toBuffer({ resolveWithObject: true });
+    expect(info.width).toBe(400);
+  }
+  await expect(sharp(odd.subarray(0, -10)).raw().toBuffer()).rejects.toThrow("图片文件不完整");
+});
+
 it.skipIf(process.platform === "win32")("does not wait for a named pipe", async () => {
   const path = join(tempDir(), "design.png");
   execFileSync("mkfifo", [path]);

@@ -3,7 +3,7 @@
 // biome-ignore lint/style/noRestrictedImports: this is the door
 import libvips, { type Sharp, type SharpOptions } from "sharp";
 import { wordDecodeError } from "./decode-error";
-import { assertPictureBytes, assertPictureFile } from "./picture-file";
+import { assertPictureBytes, assertPictureFile, type PictureFormat } from "./picture-file";
 
 // libvips caches operations by file name and keeps those files open. A replaced picture would be
 // served from the cache, and Windows refuses to move or delete a file that is still open.
@@ -42,7 +42,7 @@ export function uprightWithin(source: string | Buffer, edgePx: number): Sharp {
 }
 
 /** The check waits for the first read, so that a refusal arrives the way every other decoding error does. */
-function guard(pipeline: Sharp, check: () => void | Promise<void>): Sharp {
+function guard(pipeline: Sharp, check: () => PictureFormat | Promise<PictureFormat>): Sharp {
   const clone = pipeline.clone.bind(pipeline);
   pipeline.clone = () => guard(clone(), check);
 
@@ -50,10 +50,12 @@ function guard(pipeline: Sharp, check: () => void | Promise<void>): Sharp {
     const read = pipeline[reader];
     Reflect.set(pipeline, reader, async (...args: unknown[]) => {
       // The caller may go on to change the pipeline during the check. A clone would copy all its buffers.
-      const asItIsNow = Object.create(pipeline, {
-        options: { value: { ...Reflect.get(pipeline, "options") } },
-      });
-      await check();
+      const options = { ...Reflect.get(pipeline, "options") };
+      const asItIsNow = Object.create(pipeline, { options: { value: options } });
+      const format = await check();
+      // Many cameras and editors leave surplus bytes between the blocks of a JPEG, which libvips only warns
+      // of. One that is cut short is an error.
+      if (format === "jpeg") options.input = { ...options.input, failOn: "error" };
       try {
         return await Reflect.apply(read, asItIsNow, args);
       } catch (error) {
