@@ -7,7 +7,11 @@ import { pipeline } from "node:stream/promises";
 import { ReadableStream } from "node:stream/web";
 import { createFileAtomically } from "@main/lib/files";
 import { OutputFolder } from "@main/modules/batch";
-import { getRemoteLibraryRoot, type RemoteConnection } from "@main/services/connection-state";
+import {
+  getRemoteLibraryRoot,
+  type RemoteConnection,
+  uploadedOriginals,
+} from "@main/services/connection-state";
 import { isPathInside } from "@main/services/lan-path-guard";
 import { logWarn } from "@main/services/logger";
 import { LAN_API_PREFIX } from "@shared/api";
@@ -16,7 +20,6 @@ import { fileNameOf, sanitizeFilename } from "@shared/filename";
 import type { IpcData } from "@shared/ipc";
 import { requireActive } from "./connection";
 import { askHost, isSuccess, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
-import { uploadedOriginals } from "./uploads";
 
 const PASSED_HEADERS = ["content-type", "content-length", "cache-control"] as const;
 

@@ -1,14 +1,12 @@
 // Files on their way into a staging folder on the host. They are tried even while the host counts as lost.
 
 import { readRegularFile } from "@main/lib/picture-file";
+import { uploadedOriginals } from "@main/services/connection-state";
 import { LAN_API_PREFIX } from "@shared/api";
 import type { IpcArgs, IpcData, IpcResult } from "@shared/ipc";
 import { requireActive } from "./connection";
 import { envelopeOf, postInvoke } from "./forwarding";
 import { askHost, type HostRequest, membersOf, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
-
-/** The host sees only copies, so only this machine can keep a result from taking its original's place. */
-export const uploadedOriginals = new Set<string>();
 
 export async function uploadBegin(): Promise<IpcData<"remote:upload-begin">> {
   return dataOf(await postInvoke(requireActive(), "import:upload-begin", []));

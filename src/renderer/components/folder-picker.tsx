@@ -23,14 +23,7 @@ export function FolderPicker({
   defaultPath,
   onChange,
 }: FolderPickerProps) {
-  const pick = () =>
-    attempt(async () => {
-      const folder = await invoke("dialog:pick-folder", {
-        title,
-        defaultPath: defaultPath || value || undefined,
-      });
-      if (folder) onChange(folder);
-    });
+  const pick = () => pickFolder(title, defaultPath || value, onChange);
 
   return (
     <div className="flex w-full min-w-0 gap-2">
@@ -49,4 +42,12 @@ export function FolderPicker({
       <Button onClick={pick}>{buttonText}</Button>
     </div>
   );
+}
+
+/** Asks with the system's dialog, which opens at `current`. Cancelled, it changes nothing. */
+export function pickFolder(title: string, current: string, onChange: (path: string) => void) {
+  return attempt(async () => {
+    const folder = await invoke("dialog:pick-folder", { title, defaultPath: current || undefined });
+    if (folder) onChange(folder);
+  });
 }

@@ -63,6 +63,7 @@ function Tool() {
         tool={tool}
         open={isConfirming}
         parameters="目标大小：1 MB"
+        nameOutput={({ filename }) => filename}
         onStart={() => tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes: 2 ** 20 }))}
         onClose={() => setConfirming(false)}
       />

@@ -2,10 +2,11 @@ import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { tempDir } from "@kit/temp";
-import { readTree, writeTree } from "@kit/tree";
+import { listFiles, readTree, writeTree } from "@kit/tree";
 import { pickStageDir, stageFilesFromPaths } from "@main/services/staging";
+import { outputStem } from "@shared/output-names";
 import { beforeEach, expect, it } from "vitest";
-import { OutputFolder, outputStem } from "./index";
+import { countReplaced, OutputFolder } from "./index";
 
 beforeEach(() => void openTestDb());
 
@@ -82,4 +83,14 @@ it("leaves an unchanged input where it lies, and copies its namesake beside it",
   for (const input of inputs) await output.copy(output.claimForCopy("a", ".png", input), input);
 
   expect(readTree(dir)).toEqual({ "a.png": "here", "a_2.png": "elsewhere", "sub/a.png": "elsewhere" });
+});
+
+it("counts beforehand what a run would replace, and leaves no trace", async () => {
+  const dir = writeTree(tempDir(), { "x.png": "earlier", "x_2.png": "earlier", "y.png": "another design" });
+  const names = ["x.png", "x.png", "new.png"];
+
+  expect(await countReplaced({ outputDir: dir, names, inputPaths: [] })).toBe(2);
+  expect(await countReplaced({ outputDir: dir, names, inputPaths: [join(dir, "x.png")] })).toBe(0);
+  expect(await countReplaced({ outputDir: join(dir, "new"), names, inputPaths: [] })).toBe(0);
+  expect(listFiles(dir)).toEqual(["x.png", "x_2.png", "y.png"]);
 });

@@ -1,11 +1,29 @@
 import { existsSync } from "node:fs";
 import { chmod, constants, copyFile, realpath } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
+import { dirname, join, parse, resolve } from "node:path";
 import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
+import { forEachInSlices } from "@main/lib/time-slice";
+import { uploadedOriginals } from "@main/services/connection-state";
 import { fsGuardService } from "@main/services/fs-guard";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { batchPathsBehind, FilenameSet, originalOf } from "@main/services/staging";
+import type { IpcArgs } from "@shared/ipc";
+
+/** How many files a run would replace that writes under these names, for the question that comes before it. */
+export async function countReplaced({
+  outputDir,
+  names,
+  inputPaths,
+}: IpcArgs<"fs:count-replaced">[0]): Promise<number> {
+  const output = await OutputFolder.at(outputDir, [...inputPaths, ...uploadedOriginals]);
+  let count = 0;
+  await forEachInSlices(names, (filename) => {
+    const { name, ext } = parse(filename);
+    if (existsSync(output.pathOf(output.claim(name, ext)))) count++;
+  });
+  return count;
+}
 
 /**
  * The folder that one run writes into. An output replaces the file of its name, unless that file is
@@ -28,6 +46,11 @@ export class OutputFolder {
   /** Creates the folder if need be, and fails when it cannot be written. */
   static async open(dir: string, inputPaths: readonly string[]): Promise<OutputFolder> {
     await fsGuardService.ensureOutputWritable(dir);
+    return OutputFolder.at(dir, inputPaths);
+  }
+
+  /** Only to look: the folder need not exist. */
+  static async at(dir: string, inputPaths: readonly string[]): Promise<OutputFolder> {
     const realInputPaths = new FilenameSet();
     const inputDirs = new FilenameSet();
     for (const path of [...inputPaths, ...batchPathsBehind(inputPaths)]) {

@@ -1,4 +1,5 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
+import { countReplaced } from "@main/modules/batch";
 import { coverService } from "@main/modules/gallery";
 import { getServerStatus } from "@main/server-host";
 import { capabilityStatus } from "@main/services/capabilities";
@@ -52,6 +53,7 @@ export function registerCommonIpc(): void {
 
   const reportedFolders = new Set<string>();
   ipcHandle("fs:read-data-uri", (preview) => renderPreviewDataUri(preview, reportedFolders));
+  ipcHandle("fs:count-replaced", countReplaced);
   ipcHandle("fs:cover-copy", ({ srcPath, kind, id }) => coverService.copy(srcPath, kind, id));
 
   ipcHandle("tasks:list", (query) => taskManager.list(query?.collectedIds));

@@ -1,18 +1,11 @@
 import { statSync } from "node:fs";
-import {
-  type BatchInput,
-  forEachInput,
-  type OutputFolder,
-  openBatch,
-  outputStem,
-  readInput,
-  withoutExtension,
-} from "@main/modules/batch";
+import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
 import { compressToJpgThreshold } from "@main/services/compress";
 import { logInfo } from "@main/services/logger";
 import type { Task, TaskContext } from "@main/services/task";
 import { inMiB } from "@shared/bytes";
 import { AppError } from "@shared/errors";
+import { outputStem, withoutExtension } from "@shared/output-names";
 import type { CompressItemResult, CompressParams, CompressSummary } from "@shared/types";
 
 /** More would mainly raise the peak of memory: one picture can take several full-size encodings. */

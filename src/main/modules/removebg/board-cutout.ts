@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
 import { uprightWithin } from "@main/lib/sharp";
-import { readInput, withoutExtension } from "@main/modules/batch";
+import { readInput } from "@main/modules/batch";
 import { describeError, logError } from "@main/services/logger";
 import { exactProxySize } from "@main/services/proxy";
 import { removeBgService } from "@main/services/removebg";
@@ -9,6 +9,7 @@ import { PROXY } from "@shared/constants";
 import { AppError } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 import type { IpcData } from "@shared/ipc";
+import { withoutExtension } from "@shared/output-names";
 import type { RemoveBgTune } from "@shared/types";
 import { createCutoutDir } from "./folders";
 

@@ -1,16 +1,10 @@
 import type { Raster } from "@main/lib/raster";
-import {
-  type BatchInput,
-  forEachInput,
-  type OutputFolder,
-  openBatch,
-  outputStem,
-  readInput,
-} from "@main/modules/batch";
+import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
 import { describeError, logError, logInfo } from "@main/services/logger";
 import { cutoutFormat, removeBgService, writeMaskCache } from "@main/services/removebg";
 import type { Task, TaskContext } from "@main/services/task";
 import { AppError } from "@shared/errors";
+import { outputStem } from "@shared/output-names";
 import type { RemoveBgItemResult, RemoveBgParams, RemoveBgSummary, RemoveBgTune } from "@shared/types";
 import { createMaskDir, maskPath, removeFolder } from "./folders";
 import { removeBgModuleState } from "./state";

@@ -1,17 +1,11 @@
 import { withDensityOf } from "@main/lib/density";
 import { openOwnPicture } from "@main/lib/raster";
-import {
-  type BatchInput,
-  forEachInput,
-  type OutputFolder,
-  openBatch,
-  outputStem,
-  readInput,
-} from "@main/modules/batch";
+import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
 import { logInfo } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
 import type { Task, TaskContext } from "@main/services/task";
 import { AppError } from "@shared/errors";
+import { outputStem } from "@shared/output-names";
 import type { SuperResParams, SuperResSummary } from "@shared/types";
 
 const CLOUD_WORKERS = 3;

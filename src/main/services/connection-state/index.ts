@@ -6,3 +6,4 @@ export {
   status,
 } from "./connection";
 export { assertLocalLibrary, holdsHostCopy } from "./guard";
+export { uploadedOriginals } from "./uploaded-originals";

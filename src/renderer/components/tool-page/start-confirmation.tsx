@@ -1,3 +1,4 @@
+import { ReplacedFiles } from "@renderer/components/replaced-files";
 import { ConfirmDialog } from "@renderer/components/ui";
 import type { BatchTool } from "./use-batch-tool";
 
@@ -8,6 +9,8 @@ interface StartConfirmationProps {
   countNote?: string;
   /** The tool's own parameters, in one line. */
   parameters: string;
+  /** What the results will be called by the template, with their extension. */
+  nameOutput: (input: { filename: string; index: number }) => string;
   onStart: () => void;
   onClose: () => void;
 }
@@ -17,14 +20,21 @@ export function StartConfirmation({
   open,
   countNote = "",
   parameters,
+  nameOutput,
   onStart,
   onClose,
 }: StartConfirmationProps) {
-  const count = tool.sources.items.length;
+  const { items } = tool.sources;
+  const count = items.length;
   const confirm = () => {
     onClose();
     onStart();
   };
+
+  const foretell = () => ({
+    names: items.map(({ filename }, index) => nameOutput({ filename, index })),
+    inputPaths: items.map(({ path }) => path),
+  });
 
   return (
     <ConfirmDialog
@@ -41,6 +51,12 @@ export function StartConfirmation({
         <li>{parameters}</li>
       </ul>
       <p className="text-xs">处理后的图片将输出到上述目录，不修改原始文件。</p>
+      <ReplacedFiles
+        outputDir={tool.outputDir}
+        folderTitle={`选择${tool.verb}输出目录`}
+        foretell={foretell}
+        onChangeFolder={tool.chooseOutputDir}
+      />
     </ConfirmDialog>
   );
 }

@@ -214,6 +214,24 @@ describe("the export", () => {
     );
   });
 
+  it("says beforehand how many files it replaces, and takes another folder", async () => {
+    const folders = ["/full", "/empty"];
+    const api = await openEditor([testBoard({ name: "a.b.tif" }), testBoard({ id: "b" })], {
+      "dialog:pick-folder": () => folders.shift(),
+      "fs:count-replaced": ({ outputDir }) => (outputDir === "/full" ? 2 : 0),
+    });
+    await press("全选", "浏览…", "处理图片（2）");
+    screen.getByText(/有 2 个同名文件/);
+    expect(api.sent("fs:count-replaced")).toMatchObject([
+      { outputDir: "/full", names: ["a.b.jpg", "b.jpg"] },
+    ]);
+
+    await press("换一个文件夹…");
+    expect(screen.queryByText(/同名文件/)).toBeNull();
+    await press("开始处理");
+    expect(api.sent("convert:export")).toMatchObject([{ outputDir: "/empty" }]);
+  });
+
   it.each([
     ["10", /^error: 异形裁切暂不支持出血/],
     ["501", /^error: 出血宽度 501px 超过上限/],

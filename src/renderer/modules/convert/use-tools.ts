@@ -20,11 +20,16 @@ export function useTools() {
   const [remembered, setRemembered] = useState<Remembered>({ ...FIRST_SHAPE_PARAMS, toolbarBg: "#ffffff" });
   const lastOutputDir = useSettingsStore(({ settings }) => settings?.lastConvertOutputDir);
 
+  const remember = useCallback(
+    (patch: Partial<Remembered>) => setRemembered((now) => ({ ...now, ...patch })),
+    [],
+  );
   return {
     prefs,
     setPrefs: (patch: Partial<ToolbarPrefs>) => storePrefs({ ...latestPrefs.current, ...patch }),
     remembered,
-    remember: useCallback((patch: Partial<Remembered>) => setRemembered((now) => ({ ...now, ...patch })), []),
+    remember,
     outputDir: remembered.chosenOutputDir ?? lastOutputDir ?? "",
+    chooseOutputDir: (chosenOutputDir: string) => remember({ chosenOutputDir }),
   };
 }

@@ -11,6 +11,7 @@ import {
 import { Loading } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { outputStem } from "@shared/output-names";
 import type { SuperResSummary } from "@shared/types";
 import { useState } from "react";
 import { DownloadOffer } from "./download-offer";
@@ -55,6 +56,9 @@ export function SuperResPage() {
         open={isConfirming}
         countNote={`（外部导入 ${tool.sources.items.length} 张）`}
         parameters={describeOptions(options)}
+        nameOutput={(input) =>
+          `${outputStem(tool.template, input, { scale: options.scale })}.${options.format}`
+        }
         onStart={start}
         onClose={() => setConfirming(false)}
       />

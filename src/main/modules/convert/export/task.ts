@@ -1,10 +1,11 @@
 import { readFile } from "node:fs/promises";
-import { OutputFolder, outputStem } from "@main/modules/batch";
+import { OutputFolder } from "@main/modules/batch";
 import { logWarn } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
 import { type Task, TaskCancelledError, type TaskContext } from "@main/services/task";
 import { bleedOutputSize, checkedBleed, hasBleed } from "@shared/bleed";
 import { AppError, errorMessage } from "@shared/errors";
+import { boardOutputStem } from "@shared/output-names";
 import type {
   BleedSpec,
   BoardItem,
@@ -87,12 +88,7 @@ class Passes {
     this.progressTotal = boards.length * (1 + (params.superRes ? 1 : 0) + (params.compress ? 1 : 0));
   }
 
-  render(
-    { target, storeName = "", categoryName = "" }: ConvertSession,
-    bleed: BleedSpec,
-  ): Promise<FileFailure[]> {
-    // An emptied field would call every design "file".
-    const template = this.params.filenameTemplate?.trim() ? this.params.filenameTemplate : "{name}";
+  render(session: ConvertSession, bleed: BleedSpec): Promise<FileFailure[]> {
     const jpgQuality = this.params.jpgQuality ?? DEFAULT_JPG_QUALITY;
     // It becomes part of a path, and may come from another machine.
     const format = this.params.format === "jpg" ? "jpg" : "png";
@@ -101,14 +97,10 @@ class Passes {
     this.ctx.progress(0, this.progressTotal, "导出中…");
     return this.pass("导出", this.boards, async (board, index) => {
       const { name } = board;
-      const stem = outputStem(
-        template,
-        { filename: name, index },
-        { store: storeName, category: categoryName },
-      );
+      const stem = boardOutputStem(this.params, session, { filename: name, index });
       const outputName = this.folder.claim(stem, `.${format}`);
       const encoding: Encoding = { format, jpgQuality, background: colorOf(board) };
-      await this.folder.write(outputName, await renderBoard(board, target, bleed, encoding));
+      await this.folder.write(outputName, await renderBoard(board, session.target, bleed, encoding));
       this.files.push({ name, outputName, encoding });
     });
   }

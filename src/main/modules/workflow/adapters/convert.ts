@@ -2,12 +2,13 @@
 // beside the lane.
 
 import { sharp } from "@main/lib/sharp";
-import { OutputFolder, outputStem, readInput } from "@main/modules/batch";
+import { OutputFolder, readInput } from "@main/modules/batch";
 import { compressPicture, encodePicture, upscalePicture } from "@main/modules/convert";
 import { galleryRepository } from "@main/modules/gallery";
 import { logWarn } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
 import { errorMessage } from "@shared/errors";
+import { outputStem } from "@shared/output-names";
 import type { ConvertNodeConfig, PixelSize, SuperResScale } from "@shared/types";
 import type { Sharp } from "sharp";
 import { type NodeAdapter, requireImages } from "./adapter";

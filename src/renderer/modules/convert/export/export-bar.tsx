@@ -1,8 +1,8 @@
+import { pickFolder } from "@renderer/components/folder-picker";
 import { PinnedBar } from "@renderer/components/pinned-bar";
+import { ReplacedFiles } from "@renderer/components/replaced-files";
 import { TaskProgressStrip } from "@renderer/components/tool-page";
 import { Badge, Button, ConfirmDialog, SegmentedControl, Select, TextField } from "@renderer/components/ui";
-import { attempt } from "@renderer/lib/requests/attempt";
-import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError } from "@renderer/stores/toast-store";
 import { bleedOutputSize } from "@shared/bleed";
 import type { OutputFormat, PixelSize } from "@shared/types";
@@ -14,6 +14,8 @@ import type { Tools } from "../use-tools";
 import { CompressOption, SuperResOption } from "./pass-options";
 import { PNG_REQUIRED } from "./rules";
 import type { Exporter } from "./use-export";
+
+const FOLDER_TITLE = "选择导出目录";
 
 const BLEED_CHOICES = [
   { value: "finished", label: "成品" },
@@ -48,7 +50,7 @@ export function ExportBar({ target, bleed, tools, exporter }: ExportBarProps) {
         <OutputFolder tools={tools} />
         <SuperResOption tools={tools} superRes={exporter.superRes} />
         <CompressOption tools={tools} hasShapes={exporter.hasShapes} />
-        <ProcessButton outputDir={tools.outputDir} exporter={exporter} />
+        <ProcessButton tools={tools} exporter={exporter} />
       </div>
     </PinnedBar>
   );
@@ -104,14 +106,7 @@ function BleedChoice({ target, bleed }: Pick<ExportBarProps, "target" | "bleed">
   );
 }
 
-function OutputFolder({ tools: { outputDir, remember } }: { tools: Tools }) {
-  const pick = () =>
-    attempt(async () => {
-      const defaultPath = outputDir || undefined;
-      const folder = await invoke("dialog:pick-folder", { title: "选择导出目录", defaultPath });
-      if (folder) remember({ chosenOutputDir: folder });
-    });
-
+function OutputFolder({ tools: { outputDir, chooseOutputDir } }: { tools: Tools }) {
   return (
     <Option label="输出到" className="grow basis-44">
       <TextField
@@ -122,14 +117,15 @@ function OutputFolder({ tools: { outputDir, remember } }: { tools: Tools }) {
         title={outputDir}
         value={outputDir}
       />
-      <Button size="sm" onClick={pick}>
+      <Button size="sm" onClick={() => pickFolder(FOLDER_TITLE, outputDir, chooseOutputDir)}>
         浏览…
       </Button>
     </Option>
   );
 }
 
-function ProcessButton({ outputDir, exporter }: { outputDir: string; exporter: Exporter }) {
+function ProcessButton({ tools, exporter }: { tools: Tools; exporter: Exporter }) {
+  const { outputDir, chooseOutputDir } = tools;
   const { task, count, refusal } = exporter;
   const [confirming, setConfirming] = useState(false);
   const lacking = (count === 0 && "请先选中要导出的画板") || (!outputDir && "请先选择导出目录");
@@ -161,6 +157,12 @@ function ProcessButton({ outputDir, exporter }: { outputDir: string; exporter: E
       >
         <p>{`你已经选择了 ${count} 张图片，开始处理吗？`}</p>
         <p className="mt-1 text-xs text-gray-500">{`输出目录：${outputDir}`}</p>
+        <ReplacedFiles
+          outputDir={outputDir}
+          folderTitle={FOLDER_TITLE}
+          foretell={exporter.foretell}
+          onChangeFolder={chooseOutputDir}
+        />
       </ConfirmDialog>
     </>
   );

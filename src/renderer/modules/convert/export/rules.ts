@@ -2,11 +2,13 @@ import { checkedBleed } from "@shared/bleed";
 import { MIB } from "@shared/bytes";
 import { shapeCuts } from "@shared/clip-shape";
 import { errorMessage } from "@shared/errors";
+import { boardOutputStem } from "@shared/output-names";
 import type {
   BleedSpec,
   BoardItem,
   ConvertExportParams,
   ConvertExportTaskResult,
+  ConvertSession,
   OutputFormat,
   PixelSize,
 } from "@shared/types";
@@ -42,6 +44,18 @@ export function exportOptions(prefs: ToolbarPrefs) {
     superRes: prefs.srOn ? { scale: prefs.srScale, mode: prefs.srMode } : undefined,
     compress: prefs.cpOn ? { thresholdBytes: Math.round(prefs.cpMB * MIB) } : undefined,
   } satisfies Partial<ConvertExportParams>;
+}
+
+/** What the task will call its files, and the pictures that it spares. */
+export function foretellOutputs(session: ConvertSession, boards: BoardItem[], prefs: ToolbarPrefs) {
+  const { format, filenameTemplate } = exportOptions(prefs);
+  return {
+    names: boards.map(
+      ({ name: filename }, index) =>
+        `${boardOutputStem({ filenameTemplate }, session, { filename, index })}.${format}`,
+    ),
+    inputPaths: [...session.items, ...boards].map(({ srcPath }) => srcPath),
+  };
 }
 
 export interface Report {

@@ -13,6 +13,7 @@ import type { Tools } from "../use-tools";
 import {
   exportOptions,
   exportRefusal,
+  foretellOutputs,
   hasClipShapeNonSquare,
   localReport,
   partnerReport,
@@ -64,6 +65,7 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
   return {
     task,
     start: () => task.start(submit),
+    foretell: () => foretellOutputs(session, boards.selectedItems, prefs),
     count: boards.selected.size,
     /** Whether a selected board is cut to a shape, which only PNG can hold. */
     hasShapes: hasClipShapeNonSquare(boards.selectedItems, session.target),

@@ -1,6 +1,9 @@
+import { ReplacedFiles } from "@renderer/components/replaced-files";
 import { ConfirmDialog } from "@renderer/components/ui";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { collectKeptFiles } from "@shared/dedupe";
 import { csvRowCount, describeBatch } from "../rules";
+import { review } from "../store/review-store";
 import type { StepProps } from "../wizard/parts";
 import { useKeptCount } from "./use-kept-count";
 
@@ -29,6 +32,12 @@ export function ExportDialogs({ wizard }: StepProps) {
           ]}
           note="导出仅复制保留图片，不修改原始文件。"
         />
+        <ReplacedFiles
+          outputDir={imageExport.outputDir}
+          folderTitle="选择导出目录"
+          foretell={foretellOutputs}
+          onChangeFolder={imageExport.setOutputDir}
+        />
       </ConfirmDialog>
       <ConfirmDialog
         open={detailsExport.pendingDir !== null}
@@ -49,6 +58,12 @@ export function ExportDialogs({ wizard }: StepProps) {
       </ConfirmDialog>
     </>
   );
+}
+
+function foretellOutputs() {
+  const { result, getExcludeList } = review();
+  const kept = result ? collectKeptFiles(result, getExcludeList()) : [];
+  return { names: kept.map(({ file }) => file), inputPaths: kept.map(({ path }) => path) };
 }
 
 function Facts({ facts, note }: { facts: (string | false)[]; note: string }) {
