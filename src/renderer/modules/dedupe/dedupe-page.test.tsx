@@ -1,6 +1,7 @@
 import { clickButtons } from "@kit/clicks";
 import { testDedupeResult, testGroup } from "@kit/dedupe";
 import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { holdReplies } from "@kit/held-replies";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { newRunningTask } from "@renderer/stores/task-core";
@@ -115,10 +116,14 @@ describe("the review", () => {
     await runSelf(COPIES);
     await type("f");
 
+    await type("1");
     for (const detail of [1, 2]) fireEvent.click(screen.getByTitle(/^b.png（2）/), { detail });
 
     screen.getByRole("dialog", { name: "b.png" });
     expect(review().getExcludeList()).toEqual(["b.png"]);
+    // The last decision was on the first picture.
+    fireEvent.keyDown(document.body, { key: "z", ctrlKey: true });
+    expect(review().decisions.a).toEqual({ a: "KEEP", b: "EXCLUDE" });
   });
 
   it.each([
@@ -192,7 +197,7 @@ describe("the second step", () => {
     screen.getByText(CARRY_FIRST);
   });
 
-  it("discards one design only while E is held down", async () => {
+  it.each(["e", "Enter"])("decides on one design only while %s is held down", async (key) => {
     await openPage();
     await runSelf(COPIES);
     await clickButtons("下一步：图库去重 →");
@@ -200,7 +205,19 @@ describe("the second step", () => {
     await run("开始图库去重", testDedupeResult({ mode: "gallery", groups }));
     await type("f");
 
-    for (const repeat of [false, true]) fireEvent.keyDown(document.body, { key: "e", repeat });
+    for (const repeat of [true, false, true]) fireEvent.keyDown(document.body, { key, repeat });
+
+    expect(review().history).toHaveLength(1);
+  });
+
+  it("leaves a discarded design discarded when Enter is pressed once too often", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    await clickButtons("下一步：图库去重 →");
+    const groups = [testGroup("GALLERY_CONFLICT", "a")];
+    await run("开始图库去重", testDedupeResult({ mode: "gallery", groups }));
+
+    for (const key of ["f", "e", "Enter", "Enter"]) await type(key);
 
     expect(review().getExcludeList()).toEqual(["a.png"]);
   });
@@ -233,6 +250,23 @@ it("keeps the review after a failed export, and shows the summary after one from
   expect(api.sent("dedupe:export").at(-1)).toEqual({ outputDir: "/out", exclude: ["b.png"], scannedAt });
   await clickButtons("完成，返回第一步");
   screen.getByText("共 1 张待去重图片");
+});
+
+it("refuses another exclusion while the files are being exported", async () => {
+  const exports = holdReplies();
+  await openPage({ "dedupe:export": exports.handler });
+  await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
+  await exportImages();
+
+  await clickButtons("排除 b.png");
+  expect([review().getExcludeList(), toastsShown().at(-1)]).toEqual([
+    [],
+    expect.stringMatching(/完成后才能更改/),
+  ]);
+  await exports.answer(0, new Error("不行"));
+  await clickButtons("排除 b.png");
+
+  expect(review().getExcludeList()).toEqual(["b.png"]);
 });
 
 describe("on a partner machine", () => {

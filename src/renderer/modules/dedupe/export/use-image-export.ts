@@ -6,7 +6,7 @@ import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { fileNameOf } from "@shared/filename";
 import type { DedupeExportParams } from "@shared/types";
 import { useState } from "react";
-import { review } from "../store/review-store";
+import { review, withFixedDecisions } from "../store/review-store";
 
 export interface ExportOutcome {
   kept: string[];
@@ -28,12 +28,14 @@ export function useImageExport(onExported: (outcome: ExportOutcome) => void) {
       const { result, getExcludeList } = review();
       if (!result) return;
       const params = { outputDir, exclude: getExcludeList(), scannedAt: result.scannedAt };
-      const copied = await (isPartnerMachine() ? exportThroughHost(params) : exportHere(params));
-      await rememberFolder("lastDedupeExportDir", outputDir);
+      await withFixedDecisions(async () => {
+        const copied = await (isPartnerMachine() ? exportThroughHost(params) : exportHere(params));
+        await rememberFolder("lastDedupeExportDir", outputDir);
 
-      const outcome = { ...copied, discarded: params.exclude, outputDir };
-      onExported(outcome);
-      announce(outcome);
+        const outcome = { ...copied, discarded: params.exclude, outputDir };
+        onExported(outcome);
+        announce(outcome);
+      });
     });
     setState("idle");
   }

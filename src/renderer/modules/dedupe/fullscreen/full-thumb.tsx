@@ -5,6 +5,7 @@ import { type MouseEvent, useRef } from "react";
 import { DecisionMarks, frameOf } from "../review/decision-marks";
 import { ReviewPicture } from "../review/pictures";
 import { describeSize } from "../rules";
+import { pointOfReturn } from "../store/review-store";
 
 /** As many as there are digit keys. */
 export const NUMBERED_CARDS = 9;
@@ -18,7 +19,6 @@ interface FullThumbProps {
   decision?: ItemDecision;
   isRecommended: boolean;
   onToggle: (decision: "KEEP" | "EXCLUDE") => void;
-  onRestore: (decision: ItemDecision) => void;
   onEnlarge: () => void;
 }
 
@@ -29,7 +29,6 @@ export function FullThumb({
   decision,
   isRecommended,
   onToggle,
-  onRestore,
   onEnlarge,
 }: FullThumbProps) {
   const { filename } = item;
@@ -37,15 +36,15 @@ export function FullThumb({
     frameOf(decision, isRecommended),
     decision === "KEEP" && "shadow-[0_0_16px] shadow-success/50",
   );
-  const beforeClick = useRef<ItemDecision>("PENDING");
+  const takeBackClick = useRef<() => void>(undefined);
 
   function click({ detail }: MouseEvent): void {
     if (detail < 2) {
-      beforeClick.current = decision ?? "PENDING";
+      takeBackClick.current = pointOfReturn();
       onToggle("KEEP");
     } else {
-      // Looking closer must change nothing, and a second toggle would leave an excluded picture undecided.
-      onRestore(beforeClick.current);
+      // Looking closer must change nothing, and leave nothing to undo.
+      takeBackClick.current?.();
       onEnlarge();
     }
   }

@@ -23,7 +23,8 @@ export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateI
     advance();
   }
   useShortcuts({
-    Enter: unlessOnButton(() => decide("KEEP")),
+    // Whoever presses it once more than there are designs must not bring a discarded one back.
+    Enter: unlessOnButton(() => (decision === "EXCLUDE" ? advance() : decide("KEEP"))),
     // Held down, it would discard design after design unseen.
     e: (event) => event.repeat || decide("EXCLUDE"),
     ArrowLeft: goPrev,
@@ -75,10 +76,16 @@ function DecisionArea({
   onDecide: (chosen: ItemDecision) => void;
 }) {
   if (decision === "KEEP" || decision === "EXCLUDE") {
+    const isKept = decision === "KEEP";
     return (
-      <Badge tone={decision === "KEEP" ? "success" : "danger"} className="h-8 px-4 text-sm">
-        {decision === "KEEP" ? "✓ 已保留" : "✕ 已丢弃"}
-      </Badge>
+      <>
+        <Badge tone={isKept ? "success" : "danger"} className="h-8 px-4 text-sm">
+          {isKept ? "✓ 已保留" : "✕ 已丢弃"}
+        </Badge>
+        <Button variant="link" onClick={() => onDecide(isKept ? "EXCLUDE" : "KEEP")}>
+          {isKept ? "改为丢弃" : "改为保留"}
+        </Button>
+      </>
     );
   }
   return (

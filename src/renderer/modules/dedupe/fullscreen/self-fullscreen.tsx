@@ -41,8 +41,7 @@ export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewPr
   useShortcuts({
     ...Object.fromEntries(digitKeys),
     a: keepAll,
-    // The Enter that opened the review may still be down, and would exclude group after group unseen.
-    Enter: (event) => event.repeat || unlessOnButton(confirm)(event),
+    Enter: unlessOnButton(confirm),
     ArrowLeft: goPrev,
     ArrowRight: advance,
   });
@@ -70,7 +69,6 @@ export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewPr
               decision={decisions?.[item.id]}
               isRecommended={item.id === recommendation?.keepItemId}
               onToggle={(decision) => toggleDecision(id, item.id, decision)}
-              onRestore={(decision) => review().setItemDecision(id, item.id, decision)}
               onEnlarge={() => setEnlarged(index)}
             />
           ))}

@@ -34,9 +34,13 @@ export function useReviewKeyboard(enabled: boolean): void {
   );
 }
 
-/** For Enter: whoever has reached a button with Tab means that button. */
+/**
+ * For Enter: whoever has reached a button with Tab means that button. Held down, it acts once: the Enter that
+ * opened a screen would go on and decide what nobody has seen.
+ */
 export function unlessOnButton(action: () => void) {
-  return ({ target }: KeyboardEvent) => !(target instanceof HTMLButtonElement) && action();
+  return ({ target, repeat }: KeyboardEvent) =>
+    repeat || (!(target instanceof HTMLButtonElement) && action());
 }
 
 /** For `onMouseDown` around a review: a clicked control does not take the focus, and with it the keys. */

@@ -1,3 +1,4 @@
+import { toastInfo } from "@renderer/stores/toast-store";
 import type {
   DedupeResultV2,
   DuplicateGroup,
@@ -47,6 +48,8 @@ interface ReviewState extends ReviewData {
   filter: ReviewFilter;
   /** Each increase asks the list to show all its groups and scroll to its end. */
   scrollToBottomToken: number;
+  /** While the exclusions are being carried out: a change would hold on the screen only. */
+  isFixed: boolean;
 
   loadResult(result: DedupeResultV2): void;
   clear(): void;
@@ -88,6 +91,7 @@ export const useReviewStore = create<ReviewState>((set, get) => ({
   ...NO_REVIEW,
   filter: { type: "ALL", status: "ALL", hideAutoProcessed: false },
   scrollToBottomToken: 0,
+  isFixed: false,
 
   loadResult(result) {
     const groups = withoutRepeats(result.groups);
@@ -144,14 +148,14 @@ export const useReviewStore = create<ReviewState>((set, get) => ({
   undo() {
     const { history, redoStack } = get();
     const entry = history.at(-1);
-    if (!entry) return;
+    if (!entry || refusesChange()) return;
     const stacks = { history: history.slice(0, -1), redoStack: [...redoStack, entry] };
     set({ ...stacks, ...applied(entry.before, `撤销：${entry.description}`, false) });
   },
   redo() {
     const { history, redoStack } = get();
     const entry = redoStack.at(-1);
-    if (!entry) return;
+    if (!entry || refusesChange()) return;
     const stacks = { history: [...history, entry], redoStack: redoStack.slice(0, -1) };
     set({ ...stacks, ...applied(entry.after, `重做：${entry.description}`, false) });
   },
@@ -182,6 +186,28 @@ export function toggleDecision(groupId: string, itemId: string, decision: "KEEP"
   review().setItemDecision(groupId, itemId, hasIt ? "PENDING" : decision);
 }
 
+/** Answers how to take back whatever is decided after this call, without a trace. */
+export function pointOfReturn(): () => void {
+  const { decisions, history, redoStack, lastAction } = review();
+  return () => useReviewStore.setState({ decisions, history, redoStack, lastAction });
+}
+
+/** Runs what carries out the exclusions as they are now. */
+export async function withFixedDecisions(action: () => Promise<unknown>): Promise<void> {
+  useReviewStore.setState({ isFixed: true });
+  try {
+    await action();
+  } finally {
+    useReviewStore.setState({ isFixed: false });
+  }
+}
+
+function refusesChange(): boolean {
+  const { isFixed } = review();
+  if (isFixed) toastInfo("正在按当前的保留与排除处理，完成后才能更改");
+  return isFixed;
+}
+
 function findGroup(groupId: string): DuplicateGroup | undefined {
   return review().groups.find(({ id }) => id === groupId);
 }
@@ -196,6 +222,7 @@ function decidePending(
 }
 
 function record(after: ReviewDecisions, description: string, message: string): void {
+  if (refusesChange()) return;
   const { decisions, history } = review();
   const before = Object.fromEntries(Object.keys(after).map((groupId) => [groupId, decisions[groupId] ?? {}]));
   const stacks = { history: [...history, { description, before, after }], redoStack: [] };

@@ -9,7 +9,7 @@ import { collectKeptFiles } from "@shared/dedupe";
 import type { DedupeNodeConfig } from "@shared/types";
 import { inputDirOf } from "@shared/workflow";
 import { useEffect, useRef, useState } from "react";
-import { review } from "../store/review-store";
+import { review, withFixedDecisions } from "../store/review-store";
 
 type NodeConfig = Partial<DedupeNodeConfig>;
 
@@ -54,7 +54,9 @@ export function useWorkflowDecision(onEntered: (config: NodeConfig) => void) {
     };
   }, [runId, nodeId, latestOnEntered]);
 
-  const decision = usePending(() => attempt(async () => runId && nodeId && submitDecision(runId, nodeId)));
+  const decision = usePending(() =>
+    attempt(async () => runId && nodeId && withFixedDecisions(() => submitDecision(runId, nodeId))),
+  );
 
   if (!runId) return null;
   return {
