@@ -15,6 +15,11 @@ const FAULTS = [
     sentence: "图片文件不完整，可能没有下载或复制完，请重新获取原图",
   },
   {
+    sign: /tiff2vips: .*(not supported|not configured)/,
+    code: "E_PARAM",
+    sentence: "这种存储方式的 TIFF 无法读取，请另存为 PNG 后再试",
+  },
+  {
     sign: /corrupt|libpng read error|webp2vips|tiff2vips|heif: Invalid input|due to failOn|unsupported image format/i,
     code: "E_IMAGE_DAMAGED",
     sentence: "图片文件已损坏或不完整，无法读取，请重新获取原图",

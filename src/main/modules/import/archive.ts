@@ -59,6 +59,8 @@ export async function archiveFiles(
   summary: ImportSummary,
 ): Promise<void> {
   const { store, category, group } = options.target;
+  // Hashing a large batch takes minutes. On an unplugged drive this would create a second library's folders.
+  assertRootExists(options.root);
   await mkdir(libraryService.groupDir(store.code, category.code, group.name), { recursive: true });
 
   ctx.completed(0, files.length);
@@ -89,6 +91,8 @@ class Archiver {
     let incoming: Incoming | null = null;
     try {
       incoming = await prepared;
+      // Otherwise the copy would fail, and name only a folder of ours that is missing.
+      assertRootExists(this.options.root);
       if (!isInPlace(file, destination) && entryAt(destination.absPath)) {
         return this.leaveTakenPath(file, destination);
       }

@@ -118,11 +118,6 @@ class Replacer {
       }
 
       incoming ??= await this.intake.receive(file);
-      if (old && incoming.thumbnail.status === "rejected") {
-        return {
-          reason: `新图无法完整解码，未替换：${errorMessage(incoming.thumbnail.reason)}`,
-        };
-      }
       await this.swap({ file, incoming, destination }, old);
       return null;
     } finally {

@@ -92,7 +92,8 @@ export async function storeVectorAndThumbnail(
   summary: ImportSummary,
 ): Promise<void> {
   try {
-    if (vector) ingestRepository.saveVector(imageId, unwrap(vector));
+    if (vector?.status === "rejected") throw vector.reason;
+    if (vector) ingestRepository.saveVector(imageId, vector.value);
     summary[vector ? "vectorOk" : "vectorPending"]++;
   } catch (error) {
     summary.vectorPending++;
@@ -101,14 +102,11 @@ export async function storeVectorAndThumbnail(
   }
 
   try {
-    await thumbnailService.write(unwrap(thumbnail), destination.thumbPath);
+    // On an unplugged drive a new folder would make the empty mount point look like the library.
+    libraryService.existingRoot();
+    await thumbnailService.write(thumbnail, destination.thumbPath);
   } catch (error) {
     summary.thumbFailed = (summary.thumbFailed ?? 0) + 1;
     logWarn("MAIN", `[import] 缩略图生成失败 ${filename}: ${errorMessage(error)}`);
   }
-}
-
-function unwrap<Value>(result: PromiseSettledResult<Value>): Value {
-  if (result.status === "rejected") throw result.reason;
-  return result.value;
 }

@@ -8,7 +8,7 @@ import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import { removeQuietly, withIncomingFolder } from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";
-import { AppError } from "@shared/errors";
+import { AppError, errorMessage } from "@shared/errors";
 import type { ScannedFile } from "@shared/types";
 import type { Metadata } from "sharp";
 
@@ -28,9 +28,14 @@ export interface Incoming {
   width: number;
   height: number;
   format: string;
-  thumbnail: PromiseSettledResult<Buffer>;
+  thumbnail: Buffer;
   /** Null when embedding is unavailable. */
   vector: PromiseSettledResult<Float32Array> | null;
+}
+
+interface Decoded {
+  thumbnail: PromiseSettledResult<Buffer>;
+  vector: Incoming["vector"];
 }
 
 /** Gives `use` an intake, and leaves nothing of it in the library afterwards. */
@@ -71,8 +76,13 @@ export class Intake {
       const header = await sharp(copyPath).metadata();
 
       const decode = () => this.decode(copyPath, stopped);
-      const decoded = await (isHeavy(header) ? this.whenMemoryIsFree(decode) : decode());
-      return { copyPath, width: header.width, height: header.height, format: header.format, ...decoded };
+      const { thumbnail, vector } = await (isHeavy(header) ? this.whenMemoryIsFree(decode) : decode());
+      // Half a file has a sound header. The thumbnail needs all of it.
+      if (thumbnail.status === "rejected") {
+        throw new AppError("E_IMAGE_DAMAGED", `图片无法完整解码，未入库：${errorMessage(thumbnail.reason)}`);
+      }
+      const { width, height, format } = header;
+      return { copyPath, width, height, format, thumbnail: thumbnail.value, vector };
     } catch (error) {
       removeQuietly(copyPath);
       throw error;
@@ -84,7 +94,7 @@ export class Intake {
     if (incoming) removeQuietly(incoming.copyPath);
   }
 
-  private async decode(path: string, stopped?: AbortSignal): Promise<Pick<Incoming, "thumbnail" | "vector">> {
+  private async decode(path: string, stopped?: AbortSignal): Promise<Decoded> {
     stopped?.throwIfAborted();
     if (!this.canEmbed) {
       const [thumbnail] = await Promise.allSettled([thumbnailService.render(path)]);

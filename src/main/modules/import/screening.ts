@@ -67,7 +67,8 @@ export async function keepPresetRatio(
 
 /** What to tell the user of a picture that does not have the preset's proportions; null when it has. */
 export async function ratioMismatch({ path }: ScannedFile, preset: Size): Promise<string | null> {
-  const { width, height } = await sharp(path).metadata();
+  // A phone stores an upright photo lying on its side.
+  const { width, height } = (await sharp(path).metadata()).autoOrient;
   return ratioMatches(width, height, preset) ? null : ratioErrorText(width, height, preset);
 }
 

@@ -2,8 +2,10 @@ import { randomUUID } from "node:crypto";
 import {
   copyFileSync,
   existsSync,
+  readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -211,17 +213,47 @@ it("refuses a source that changed or vanished after it was hashed", async () => 
 
 it("keeps a picture whose vector and thumbnail fail", async () => {
   await useTinyModel();
-  const broken = await makeImage(join(folder, "broken.png"), { width: 600 });
-  truncateSync(broken, 300);
+  await makeImage(join(folder, "design.png"), { width: 600 });
+  vi.spyOn(embeddingService, "embedWorkingCopy").mockRejectedValue(new Error("没有响应"));
+  vi.spyOn(thumbnailService, "write").mockRejectedValue(new Error("磁盘已满"));
 
   expect(await runImport()).toMatchObject({
     imported: 1,
     vectorPending: 1,
     thumbFailed: 1,
-    failed: [{ file: "broken.png", error: expect.stringMatching(/^向量计算失败: /) }],
+    failed: [{ file: "design.png", error: "向量计算失败: 没有响应" }],
   });
   expect(images()).toMatchObject([{ width: 600, vector_status: "pending" }]);
   expect(loggedMessages("WARN")).toHaveLength(2);
+});
+
+it.each(["without a model", "with a model"])("archives no half pictures, %s", async (model) => {
+  if (model === "with a model") await useTinyModel();
+  for (const [seed, extension] of ["jpg", "png", "tiff", "webp"].entries()) {
+    const path = await makeImage(join(folder, `half.${extension}`), { seed, width: 600 });
+    truncateSync(path, Math.trunc(statSync(path).size * 0.8));
+  }
+  await makeImage(join(folder, "whole.png"), { seed: 9 });
+
+  const summary = await runImport();
+
+  expect(summary).toMatchObject({ total: 5, imported: 1, thumbFailed: 0 });
+  expect(summary.failed).toEqual(
+    ["half.jpg", "half.png", "half.tiff", "half.webp"].map((file) => ({
+      file,
+      error: expect.stringContaining("请重新获取原图"),
+    })),
+  );
+  expect(listFiles(root)).toEqual(filesOf(5));
+});
+
+it("judges a phone's photo by how it is seen", async () => {
+  openTestDb({ store_category_sizes: [{ width: 100, height: 200 }] });
+  const lying = { create: { width: 400, height: 200, channels: 3, background: "red" } } as const;
+  await sharp(lying).withMetadata({ orientation: 6 }).toFile(join(folder, "upright.jpg"));
+  await sharp(lying).toFile(join(folder, "wide.jpg"));
+
+  expect(await runImport()).toMatchObject({ imported: 1, failed: [{ file: "wide.jpg" }] });
 });
 
 it.each([
@@ -303,6 +335,24 @@ it("starts no second library where the drive was unplugged", async () => {
   expect(summary.failed.map(({ error }) => error)).toEqual(Array(2).fill(`图库根目录不存在: ${root}`));
   expect(existsSync(root)).toBe(false);
 });
+
+it.each(["3/3 计算文件哈希…", "1/3 入库 design-0002.png"])(
+  "puts nothing into the empty mount point that a drive left at %s",
+  async (moment) => {
+    await makeImages(folder, 1);
+    await runImport();
+    rmSync(join(folder, "design-0001.png"));
+    await makeImages(folder, 3, { seed: 2 });
+    const unplug = () => {
+      for (const name of readdirSync(root)) rmSync(join(root, name), { recursive: true });
+    };
+
+    const outcome = await runImport({}, { [moment]: unplug }).catch(String);
+
+    expect(JSON.stringify(outcome)).toContain("磁盘可能没有连接");
+    expect(listFiles(root)).toEqual([]);
+  },
+);
 
 describe("cancelled", () => {
   beforeEach(async () => {
