@@ -1,9 +1,9 @@
-import { LayerContext, useNewLayer } from "@renderer/lib/keyboard/layers";
 import { runShortcut, type Shortcuts, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { Dialog as Primitive } from "radix-ui";
-import { Activity, type ComponentProps, type ReactNode, useRef } from "react";
+import { Activity, type ComponentProps, useRef } from "react";
 import { createPortal } from "react-dom";
+import { OwnLayer } from "./own-layer";
 
 export interface ModalProps extends Omit<ComponentProps<"div">, "ref" | "title"> {
   open: boolean;
@@ -87,10 +87,6 @@ export function Modal({
 }
 
 export const ModalTitle = Primitive.Title;
-
-function OwnLayer({ children }: { children: ReactNode }) {
-  return <LayerContext value={useNewLayer()}>{children}</LayerContext>;
-}
 
 function Keys({ shortcuts }: { shortcuts: Shortcuts }) {
   useShortcuts(shortcuts);

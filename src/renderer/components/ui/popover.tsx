@@ -2,6 +2,7 @@ import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { clsx } from "clsx";
 import { Popover as Primitive } from "radix-ui";
 import { type ReactElement, useState } from "react";
+import { OwnLayer } from "./own-layer";
 
 interface PopoverProps extends Primitive.PopoverContentProps {
   /** The button that opens and closes the panel. */
@@ -11,8 +12,8 @@ interface PopoverProps extends Primitive.PopoverContentProps {
   onOpenChange?: (open: boolean) => void;
 }
 
-/** A panel beside a button, closed by Escape or a click elsewhere. It has no padding of its own. */
-export function Popover({ trigger, open, onOpenChange, className, ...props }: PopoverProps) {
+/** A panel beside a button, closed by Escape or a click elsewhere. It has the keyboard, and no padding of its own. */
+export function Popover({ trigger, open, onOpenChange, className, children, ...props }: PopoverProps) {
   const [isOpenByItself, setOpenByItself] = useState(false);
   const isPageVisible = usePageVisible();
   const changeOpen = (next: boolean) => {
@@ -30,7 +31,9 @@ export function Popover({ trigger, open, onOpenChange, className, ...props }: Po
           hideWhenDetached
           className={clsx("floating z-150 animate-fade-in", className)}
           {...props}
-        />
+        >
+          <OwnLayer>{children}</OwnLayer>
+        </Primitive.Content>
       </Primitive.Portal>
     </Primitive.Root>
   );

@@ -1,4 +1,4 @@
-// Dialogs, drawers and full-window views lie in layers over the page. Only the topmost has the keyboard.
+// Dialogs, drawers, popovers and full-window views lie in layers over the page. Only the topmost has the keyboard.
 
 import { createContext, useContext, useLayoutEffect, useMemo } from "react";
 
