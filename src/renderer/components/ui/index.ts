@@ -11,7 +11,7 @@ export { FormButtons, InlineForm } from "./inline-form";
 export { ListPlaceholder } from "./list-placeholder";
 export { ContextMenu, Menu, MenuItem } from "./menu";
 export { Notice } from "./notice";
-export { useIsBoxOpen } from "./open-boxes";
+export { isBoxOpen, useIsBoxOpen } from "./open-boxes";
 export { Pager } from "./pager";
 export { Popover } from "./popover";
 export { formCardCls } from "./presets";

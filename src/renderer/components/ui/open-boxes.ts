@@ -15,3 +15,7 @@ export function CountedAsOpen() {
 export function useIsBoxOpen(): boolean {
   return useOpenBoxCount((count) => count > 0);
 }
+
+export function isBoxOpen(): boolean {
+  return useOpenBoxCount.getState() > 0;
+}

@@ -154,6 +154,20 @@ describe("the detail column", () => {
     expect(column().queryByDisplayValue("很长的标题")).toBeNull();
   });
 
+  it("keeps what is typed on while an earlier text of the field is still being saved", async () => {
+    const saves = holdReplies();
+    await openPage({ "images:update-meta": saves.handler });
+    await press("A_3");
+    fireEvent.blur(await typeTitle("小狗"));
+    await press("A_2");
+    await press("A_3");
+    fireEvent.change(column().getByDisplayValue("小狗"), { target: { value: "小狗冲浪" } });
+
+    await saves.answer(0, undefined);
+
+    column().getByDisplayValue("小狗冲浪");
+  });
+
   it("takes labels that are typed faster than they are answered one by one, and hands back a refused one", async () => {
     const creations = holdReplies();
     const api = await openPage({ "labels:create": creations.handler, "labels:set-images": () => 1 });
@@ -235,6 +249,45 @@ describe("the select mode", () => {
     expect(screen.queryByRole("toolbar") !== null).toBe(staysOn);
   });
 
+  it("ticks a page only once it is there", async () => {
+    const api = await openPage();
+    await press("整理图片");
+    api.handlers["images:list"] = holdReplies().handler;
+    await press("未打标");
+
+    await press("全选本页");
+
+    screen.getByText("已选 0 张");
+  });
+
+  it("keeps the ticks that are made while others are being deleted", async () => {
+    const deletions = holdReplies();
+    await openPage({ "images:delete": deletions.handler });
+    await select("A_1", "A_2");
+    await press("删除");
+    await confirm("删除 2 张");
+    await press("A_3");
+
+    await deletions.answer(0, { deleted: 2, skipped: [] });
+
+    screen.getByText("已选 1 张");
+  });
+
+  it("does not let a labelling look cancelled that goes on", async () => {
+    const labellings = holdReplies();
+    await openPage({ "labels:set-images": labellings.handler });
+    await select("A_1");
+    await press("打标签");
+    await confirm("狗");
+    await confirm("确认打标");
+
+    await confirm("取消");
+    screen.getByRole("dialog");
+    await labellings.answer(0, 1);
+
+    expect(screen.queryByRole("dialog")).toBeNull();
+  });
+
   it("reuses the images that pass, and the doubtful ones only on a tick given for this target", async () => {
     const items = ["warn", "block", "allow"].map((verdict, index) => ({ imageId: index + 1, verdict }));
     const api = await openPage({
@@ -278,6 +331,16 @@ describe("search by picture", () => {
 
     expect(api.sent("images:delete")).toEqual([{ ids: [1, 4] }]);
     expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_3")]);
+  });
+
+  it("leaves no hit on the screen that the chosen status rules out", async () => {
+    const items = [0, 1].map((unavailable) => ({ ...image(unavailable + 1), unavailable, similarity: 0.9 }));
+    await openPage({ "images:search-by-image": () => ({ items, scoped: 4 }) });
+    await searchByPicture();
+
+    await act(async () => useGalleryStore.getState().setAvailability("available"));
+
+    expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_1")]);
   });
 
   it("drops an answer that arrives after the user has gone elsewhere", async () => {

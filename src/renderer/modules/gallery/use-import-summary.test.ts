@@ -1,8 +1,10 @@
 import { installFakeApi } from "@kit/fake-api";
+import { ConfirmDialog } from "@renderer/components/ui";
 import { newRunningTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { TaskStatus } from "@shared/types";
-import { act, renderHook } from "@testing-library/react";
+import { act, render, renderHook, waitFor } from "@testing-library/react";
+import { createElement } from "react";
 import { expect, it } from "vitest";
 import { getLastImportSummary, useGalleryImportSummary } from "./use-import-summary";
 
@@ -33,3 +35,19 @@ it("opens the summary once, and only of an import that was seen running", async 
   await report("bad", "failed");
   expect([result.current.summaryModal, api.sent("images:list").length]).toEqual([null, 2]);
 });
+
+it("waits until an open question has been answered", async () => {
+  installFakeApi({ "images:list": () => ({ items: [], total: 0 }), "labels:counts": () => [] });
+  const { result } = renderHook(useGalleryImportSummary);
+  const question = render(createElement(ConfirmDialog, { open: true, title: "删除？", onConfirm, onCancel }));
+
+  await report("t", "running");
+  await report("t", "finished");
+  expect(result.current.summaryModal).toBeNull();
+  question.unmount();
+
+  await waitFor(() => expect(result.current.summaryModal).toBe("of t"));
+});
+
+const onConfirm = () => {};
+const onCancel = () => {};

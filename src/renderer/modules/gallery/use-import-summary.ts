@@ -1,6 +1,7 @@
 // The task store changes with every file of every task. It is read here on demand or outside rendering, so
 // that the gallery does not redraw with it.
 
+import { isBoxOpen } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import type { TaskMaps } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -10,11 +11,11 @@ import { useEffect, useState } from "react";
 import { exportCopies, reportExport } from "./export-copies";
 import { refreshGallery } from "./store/gallery-store";
 
-const TYPING_CHECK_MS = 250;
+const BUSY_CHECK_MS = 250;
 
 /**
  * The summary on display. It opens by itself at the end of an import that this page saw running, as soon as
- * no text field has the keyboard: it would take the rest of the text.
+ * nothing else is under way: it would take the rest of a text, or the click that was meant for a question.
  */
 export function useGalleryImportSummary() {
   const [summaryModal, setSummaryModal] = useState<ImportSummary | null>(null);
@@ -23,16 +24,16 @@ export function useGalleryImportSummary() {
     const seenRunning = new Set<string>();
     let timer: ReturnType<typeof setTimeout> | undefined;
     // Polled: a field that is removed reports no loss of the focus, and the next one may be about to take it.
-    function openAfterTyping(summary: ImportSummary): void {
+    function openWhenFree(summary: ImportSummary): void {
       clearTimeout(timer);
-      if (isTyping()) timer = setTimeout(() => openAfterTyping(summary), TYPING_CHECK_MS);
+      if (isTyping() || isBoxOpen()) timer = setTimeout(() => openWhenFree(summary), BUSY_CHECK_MS);
       else setSummaryModal(summary);
     }
     function followImports({ tasks, results }: TaskMaps): void {
       for (const { taskId, type, status } of Object.values(tasks)) {
         if (type === "import" && status === "running") seenRunning.add(taskId);
         if (status === "running" || !seenRunning.delete(taskId)) continue;
-        if (results[taskId]) openAfterTyping(results[taskId] as ImportSummary);
+        if (results[taskId]) openWhenFree(results[taskId] as ImportSummary);
         // A host's import raises no event on a partner machine, and a cancelled replacement has replaced some.
         void refreshGallery();
       }

@@ -25,6 +25,8 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
       onDone();
     }),
   );
+  // The labelling goes on to its end, and must not look cancelled.
+  const close = () => isPending || onClose();
   const canSubmit = labelIds.length > 0 && !isPending;
 
   return (
@@ -32,17 +34,19 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
       open
       title={`给已选 ${imageIds.length} 张图片打标签`}
       widthPx={480}
-      headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
+      headerActions={<IconButton icon={X} label="关闭" disabled={isPending} onClick={close} />}
       footer={
         <>
-          <Button onClick={onClose}>取消</Button>
+          <Button disabled={isPending} onClick={close}>
+            取消
+          </Button>
           <Button variant="primary" disabled={!canSubmit} onClick={start}>
             {isPending ? "打标中…" : "确认打标"}
           </Button>
         </>
       }
       onSubmit={canSubmit ? start : undefined}
-      onClose={() => isPending || onClose()}
+      onClose={close}
     >
       {labels.length > 0 ? (
         <LabelChoice

@@ -9,11 +9,13 @@ import type { Selection } from "./use-selection";
 interface BatchToolbarProps {
   /** Of the grid below it. */
   pageItems: ImageListItem[];
+  /** While other images are on their way into the grid. */
+  loading?: boolean;
   selection: Selection;
   ops: BatchOps;
 }
 
-export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
+export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolbarProps) {
   const isEmpty = ops.ids.length === 0;
   const ref = useKeepToastsAbove<HTMLDivElement>();
 
@@ -25,7 +27,7 @@ export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
       className="floating absolute inset-x-4 bottom-4 z-10 mx-auto flex w-fit max-w-84 animate-rise-in flex-wrap items-center justify-center gap-1.5 rounded-xl py-2 pr-2 pl-3 @xl:max-w-none"
     >
       <span className="text-xs font-medium text-accent tabular-nums">已选 {ops.ids.length} 张</span>
-      <SelectAll pageItems={pageItems} selection={selection} />
+      <SelectAll pageItems={pageItems} loading={loading} selection={selection} />
       <Separator />
       <Action
         hint="给已勾选的图片打标签（手动打标，同时作为 AI 打标的示例）"
@@ -70,7 +72,7 @@ export function BatchToolbar({ pageItems, selection, ops }: BatchToolbarProps) {
   );
 }
 
-function SelectAll({ pageItems, selection }: Omit<BatchToolbarProps, "ops">) {
+function SelectAll({ pageItems, loading, selection }: Omit<BatchToolbarProps, "ops">) {
   const ids = pageItems.map(({ id }) => id);
   const isAllTicked = ids.length > 0 && ids.every((id) => selection.selectedIds.has(id));
   const hint = isAllTicked
@@ -81,6 +83,7 @@ function SelectAll({ pageItems, selection }: Omit<BatchToolbarProps, "ops">) {
     <Action
       variant="ghost"
       hint={hint}
+      disabled={loading}
       onClick={() => (isAllTicked ? selection.deselect : selection.selectOnly)(ids)}
     >
       {isAllTicked ? "取消全选" : "全选本页"}

@@ -24,7 +24,9 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
 
   const buttons = (
     <>
-      <Button onClick={onClose}>取消</Button>
+      <Button disabled={submission.isPending} onClick={onClose}>
+        取消
+      </Button>
       <Button
         variant="primary"
         className="enabled:bg-reuse enabled:hover:bg-reuse/85"
@@ -44,7 +46,7 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
       widthPx={560}
       footer={buttons}
       onSubmit={canSubmit ? submission.start : undefined}
-      onClose={onClose}
+      onClose={() => submission.isPending || onClose()}
     >
       <div className="px-5 pb-3">
         <p className="text-xs text-gray-400">

@@ -31,7 +31,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
     await attempt(async () => {
       await invoke("images:set-unavailable", { ids, unavailable: true });
       toastSuccess(`已下架 ${ids.length} 张图片`);
-      selection.exit();
+      selection.finish(ids);
       onChanged(ids, { unavailable: 1 });
     });
   }
@@ -42,7 +42,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
     await attempt(async () => {
       const { deleted, skipped } = await invoke("images:delete", { ids });
       reportDeletion(deleted, skipped.length);
-      if (deleted > 0) selection.exit();
+      if (deleted > 0) selection.finish(ids);
       const goneIds = ids.filter((id) => !skipped.includes(id));
       onChanged(goneIds, null);
     });

@@ -18,6 +18,7 @@ export function useSelection(showsImages: boolean, hits: ImageListItem[] | undef
   /** Where a Shift range starts. */
   const lastClickedIdRef = useRef<number>(undefined);
   const latestHits = useLatest(hits);
+  const latestIds = useLatest(selectedIds);
 
   const exit = useCallback(() => {
     setSelectMode(false);
@@ -29,6 +30,12 @@ export function useSelection(showsImages: boolean, hits: ImageListItem[] | undef
     if (!showsImages) exit();
   }, [showsImages, exit]);
 
+  /** After an action that ends their selection. What was ticked while it ran stays. */
+  function finish(ids: number[]): void {
+    const rest = withMembers(latestIds.current, ids, false);
+    if (rest.size > 0) setSelectedIds(rest);
+    else exit();
+  }
   const deselect = (ids: number[]) => setSelectedIds((current) => withMembers(current, ids, false));
 
   // One identity for the page's lifetime, or every cell would redraw with the page.
@@ -48,6 +55,7 @@ export function useSelection(showsImages: boolean, hits: ImageListItem[] | undef
     selectedIds,
     enter: () => setSelectMode(true),
     exit,
+    finish,
     toggleSelect,
     selectOnly: (ids: number[]) => setSelectedIds(new Set(ids)),
     deselect,

@@ -14,5 +14,9 @@ export function useMetaDraft(imageId: number, field: keyof ImageMeta) {
   const key = `${imageId} ${field}`;
   const draft = useMetaDrafts((drafts) => drafts[key]);
   const setDraft = (text: string | undefined) => useMetaDrafts.setState({ [key]: text });
-  return [draft, setDraft] as const;
+  /** After a save. What has been typed since it began is still unsaved. */
+  const endDraft = (saved: string) => {
+    if (useMetaDrafts.getState()[key]?.trim() === saved) setDraft(undefined);
+  };
+  return { draft, setDraft, endDraft };
 }

@@ -38,7 +38,7 @@ export function MetaFields(props: MetaProps) {
 function MetaField({ field, label, detail, write }: MetaProps & (typeof FIELDS)[number]) {
   const stored = detail[field] ?? "";
   const isReadOnly = useIsPartnerMachine();
-  const [draft, setDraft] = useMetaDraft(detail.id, field);
+  const { draft, setDraft, endDraft } = useMetaDraft(detail.id, field);
   // A draft that was waiting for its image must not take the keyboard unasked.
   const [wasClicked, setClicked] = useState(false);
   const valueButton = useFocusOnClose<HTMLButtonElement>(draft !== undefined);
@@ -49,7 +49,7 @@ function MetaField({ field, label, detail, write }: MetaProps & (typeof FIELDS)[
     const isSaved =
       isUnchanged ||
       (await write(() => invoke("images:update-meta", { ids: [detail.id], [field]: text || null })));
-    if (isSaved) setDraft(undefined);
+    if (isSaved) endDraft(text);
     return isSaved;
   }
 

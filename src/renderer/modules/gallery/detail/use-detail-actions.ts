@@ -21,6 +21,8 @@ export function useDetailActions(
   onDeleted: () => void,
 ) {
   const [question, ask] = useState<Question | null>(null);
+  /** Another question may be open by the time of the answer. */
+  const close = () => ask((open) => (open === question ? null : open));
 
   const reveal = () => attempt(() => invoke("images:reveal", { id }));
 
@@ -51,7 +53,7 @@ export function useDetailActions(
 
   const availability = usePending(async () => {
     if (await write(() => invoke("images:set-unavailable", { ids: [id], unavailable: !unavailable })))
-      ask(null);
+      close();
   });
 
   const deletion = usePending(() =>
@@ -60,7 +62,7 @@ export function useDetailActions(
       if (skipped.length > 0) return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用");
       if (deleted > 0) toastSuccess(`图片记录已删除，原文件已移入回收站${TRASH_HINT}`);
       else toastError("图片不存在");
-      ask(null);
+      close();
       onDeleted();
     }),
   );

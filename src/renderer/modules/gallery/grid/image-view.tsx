@@ -132,7 +132,9 @@ function GridArea({ empty, browsing, ...list }: GridAreaProps) {
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       {list.items.length > 0 ? <ImageGrid {...list} {...cells} /> : placeholder}
-      {selection.selectMode && <BatchToolbar pageItems={list.items} selection={selection} ops={batch} />}
+      {selection.selectMode && (
+        <BatchToolbar pageItems={list.items} loading={list.loading} selection={selection} ops={batch} />
+      )}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 // Where the user stands in the archive, what narrows the images there, and the queries that follow.
 
 import type { LabelCountsQuery } from "@shared/ipc/labels";
-import type { ArchiveLevel, ListImagesQuery, ScopeFacet } from "@shared/types";
+import type { ArchiveLevel, ImageListItem, ListImagesQuery, ScopeFacet } from "@shared/types";
 
 /** A level is never set without the levels above it. */
 export interface GalleryNav {
@@ -94,6 +94,22 @@ export function statusAndTimeQuery({ availability, importedFrom, importedTo }: F
     importedFrom: importedFrom || undefined,
     importedTo: importedTo || undefined,
   };
+}
+
+/** The same conditions, for images that are already here. */
+export function hasStatusAndTime(
+  { unavailable, importedAt }: Pick<ImageListItem, "unavailable" | "importedAt">,
+  {
+    availability,
+    importedFrom,
+    importedTo,
+  }: Pick<FilterSnapshot, "availability" | "importedFrom" | "importedTo">,
+): boolean {
+  return (
+    (availability === "all" || !!unavailable === (availability === "unavailable")) &&
+    (!importedFrom || importedAt >= importedFrom) &&
+    (!importedTo || importedAt <= importedTo)
+  );
 }
 
 export function labelQuery(filters: FilterSnapshot): Pick<ListImagesQuery, "labelIds" | "untagged"> {

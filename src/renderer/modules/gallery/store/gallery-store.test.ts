@@ -75,6 +75,17 @@ describe("the filter history", () => {
   });
 });
 
+it("undoes no filter of another place", () => {
+  start();
+  gallery().setLabelFilter([7], false);
+  gallery().clearFilters();
+
+  gallery().setNav({ storeId: 1, categoryId: 2, groupId: 3 });
+  gallery().undoFilter();
+
+  expect(gallery()).toMatchObject({ labelIds: [], filterHistory: { canUndo: false, canRedo: false } });
+});
+
 describe("loading", () => {
   it("shows the old page until the newest answer arrives, whatever older ones do", async () => {
     const lists = holdReplies();

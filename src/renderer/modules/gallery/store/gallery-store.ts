@@ -82,8 +82,11 @@ export const useGalleryStore = create<GalleryState>((set, get) => ({
   labelCounts: null,
   listNonce: 0,
 
-  setNav: (change) =>
-    startQuery({ nav: mergeNav(get().nav, change), search: "", facetScope: null, page: EMPTY_PAGE }),
+  setNav(change) {
+    const nav = mergeNav(get().nav, change);
+    // A filter that was tried at one place would, undone at another, hide images there.
+    startQuery({ nav, search: "", facetScope: null, page: EMPTY_PAGE, ...history([], []) });
+  },
   setSearch(search) {
     // A burst of typing is one step of the history.
     if (search !== get().search && searchTimer === undefined) recordFilters();
