@@ -52,6 +52,11 @@ export async function chooseGround(
   return grey(needsContrast && grounds.includes(0) ? 0 : lightest);
 }
 
+/** An alpha channel alone says little: many opaque pictures have one. */
+export async function isTransparent(picture: string | Buffer): Promise<boolean> {
+  return (await sharp(picture).metadata()).hasAlpha && !(await sharp(picture).stats()).isOpaque;
+}
+
 /** The pixels on their ground, without alpha. Pixels that have none are given back as they are. */
 export async function onGround(pixels: Raster, minContrast = MIN_CONTRAST): Promise<Raster> {
   if (!hasAlphaChannel(pixels)) return pixels;

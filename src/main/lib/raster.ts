@@ -10,6 +10,9 @@ export interface Raster extends PixelSize {
   channels: Channels;
 }
 
+/** For a JPEG that is printed: at half the resolution of colour, the encoder's default, a fine red line turns brown. */
+export const FULL_COLOUR = { chromaSubsampling: "4:4:4" } as const;
+
 /**
  * For bytes that we encoded ourselves or that were checked when they were read. The decoder's limit of 268
  * megapixels guards against outside files; an upscaled design has up to 284.

@@ -2,7 +2,7 @@ import type { BatchParams, BatchSummary } from "./batch";
 
 /** The default file name template is "{name}". */
 export interface CompressParams extends BatchParams {
-  /** A larger file becomes a JPEG of at most this size; any other is copied unchanged. */
+  /** A larger file is brought to this size: a transparent one as a PNG, any other as a JPEG. */
   thresholdBytes: number;
 }
 
@@ -17,6 +17,8 @@ export interface CompressItemResult {
   /** The share of the input's size that was saved, 0 to 1; only for "compressed". */
   ratio?: number;
   error?: string;
+  /** A transparent design that is as small as it gets, and still too large. */
+  missesThreshold?: boolean;
 }
 
 export interface CompressSummary extends BatchSummary {

@@ -11,6 +11,11 @@ export async function readInput(path: string): Promise<Buffer> {
   return bytes;
 }
 
+/** For a file that is only copied. Its header would say nothing of one that is cut short. */
+export async function assertDecodes(path: string): Promise<void> {
+  await sharp(path).resize(1, 1).toBuffer();
+}
+
 export async function checkImage(path: string): Promise<ImageCheck> {
   const stats = await stat(path).catch(() => null);
   if (!stats?.isFile()) return { ok: false, error: stats ? "不是文件" : "文件不存在" };

@@ -1,11 +1,12 @@
-import { readFileSync, statSync } from "node:fs";
+import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb } from "@kit/db";
-import { makeOversizedJpeg, noisePicture } from "@kit/images";
+import { makeImage, makeOversizedJpeg, noisePicture } from "@kit/images";
 import { request, testShell } from "@kit/shell";
 import { runTask, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, writeTree } from "@kit/tree";
+import { sharp } from "@main/lib/sharp";
 import { TaskCancelledError } from "@main/services/task";
 import type { CompressParams } from "@shared/types";
 import { beforeEach, expect, it } from "vitest";
@@ -29,17 +30,16 @@ async function compress(params: Omit<CompressParams, "thresholdBytes">) {
 }
 
 it("compresses, keeps or fails each input, and names them in list order", async () => {
-  const dir = writeTree(tempDir(), {
-    "img_1.JPEG": "x".repeat(THRESHOLD),
-    "kept.PNG": "x",
-    "bad.png": "x".repeat(9000),
-  });
+  const dir = writeTree(tempDir(), { "bad.png": "x".repeat(9000), "empty.png": "", "text.png": "x" });
+  await makeImage(join(dir, "img_1.JPEG"));
+  await makeImage(join(dir, "kept.PNG"));
+  const cut = readFileSync(join(dir, "kept.PNG")).subarray(0, -30);
+  writeFileSync(join(dir, "cut.png"), cut);
   const large = await largePicture(join(dir, "IMG_1.png"));
   await largePicture(join(dir, "huge.png"), 400);
   const outputDir = writeTree(tempDir(), { "IMG_1.jpg": "an earlier run" });
-  const paths = ["IMG_1.png", "img_1.JPEG", "kept.PNG", "bad.png", "huge.png", "gone.png"].map((name) =>
-    join(dir, name),
-  );
+  const names = ["IMG_1.png", "img_1.JPEG", "kept.PNG", "bad.png", "huge.png", "gone.png"];
+  const paths = [...names, "empty.png", "text.png", "cut.png"].map((name) => join(dir, name));
 
   const summary = await compress({ paths, outputDir });
 
@@ -47,7 +47,7 @@ it("compresses, keeps or fails each input, and names them in list order", async 
   expect(listFiles(outputDir)).toEqual(["IMG_1.jpg", "img_1_2.jpg", "kept.PNG"]);
   expect(outputBytes).toBeLessThanOrEqual(THRESHOLD);
   expect(summary).toMatchObject({
-    total: 6,
+    total: 9,
     compressed: 1,
     kept: 2,
     savedBytes: originalBytes - outputBytes,
@@ -57,11 +57,39 @@ it("compresses, keeps or fails each input, and names them in list order", async 
     "bad.png": expect.stringContaining("不是支持的图片格式"),
     "huge.png": expect.stringContaining("无法在不明显损失质量的前提下压到"),
     "gone.png": expect.stringContaining("ENOENT"),
+    "empty.png": expect.stringContaining("不是支持的图片格式"),
+    "text.png": expect.stringContaining("不是支持的图片格式"),
+    "cut.png": expect.stringContaining("不完整"),
   });
 });
 
+it("keeps a transparent design transparent, and says when it is still too large", async () => {
+  const dir = tempDir();
+  const paths = ["lettering.png", "noise.png", "opaque.png"].map((name) => join(dir, name));
+  const level = { compressionLevel: 0 };
+  const white = { r: 255, g: 255, b: 255, alpha: 0.5 };
+  await sharp({ create: { width: 64, height: 64, channels: 4, background: white } })
+    .png(level)
+    .toFile(paths[0]!);
+  await noisePicture(150, 150).ensureAlpha(0.5).png(level).toFile(paths[1]!);
+  await noisePicture(64, 64).ensureAlpha(1).png(level).toFile(paths[2]!);
+  const outputDir = tempDir();
+
+  const { items, compressed, failed } = await compress({ paths, outputDir });
+
+  expect({ compressed, failed }).toEqual({ compressed: 3, failed: [] });
+  expect(listFiles(outputDir)).toEqual(["lettering.png", "noise.png", "opaque.jpg"]);
+  const missed = items.filter(({ missesThreshold }) => missesThreshold);
+  expect(missed.map(({ file }) => file)).toEqual(["noise.png"]);
+  for (const { outputName, outputBytes } of items)
+    expect(statSync(join(outputDir, outputName)).size).toBe(outputBytes);
+  const alpha = await sharp(join(outputDir, "lettering.png")).extractChannel("alpha").raw().toBuffer();
+  expect(new Set(alpha)).toEqual(new Set([128]));
+});
+
 it("leaves the originals as they were when it writes into their folder", async () => {
-  const dir = writeTree(tempDir(), { "x.jpg": "small" });
+  const dir = tempDir();
+  await makeImage(join(dir, "x.jpg"));
   const large = await largePicture(join(dir, "x.png"));
   const photo = join(dir, "photo.jpg");
   await noisePicture(64, 64).jpeg({ quality: 100, chromaSubsampling: "4:4:4" }).toFile(photo);
@@ -83,7 +111,8 @@ it("refuses an outside picture above the decoder's pixel limit", async () => {
 });
 
 it("fails without inputs, and starts no further one after a cancellation", async () => {
-  const dir = writeTree(tempDir(), { "a.png": "a" });
+  const dir = tempDir();
+  await makeImage(join(dir, "a.png"));
   const params = { outputDir: tempDir(), thresholdBytes: THRESHOLD, filenameTemplate: "{n}" };
   await expect(runTask(new CompressTask({ ...params, paths: [] }))).rejects.toMatchObject({
     code: "E_NO_SELECTED",
@@ -101,7 +130,7 @@ it("reveals an output of the last run, and no path", async () => {
   await expect(reveal("a.png")).rejects.toMatchObject({ code: "E_NO_RESULT" });
   const outputDir = tempDir();
   await compress({
-    paths: [join(writeTree(tempDir(), { "wow...png": "a" }), "wow...png")],
+    paths: [await makeImage(join(tempDir(), "wow...png"))],
     outputDir,
     filenameTemplate: "{name}{n}",
   });

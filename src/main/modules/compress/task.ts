@@ -1,19 +1,34 @@
 import { statSync } from "node:fs";
-import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
-import { compressToJpgThreshold } from "@main/services/compress";
+import { isTransparent } from "@main/lib/ground";
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+import {
+  assertDecodes,
+  type BatchInput,
+  forEachInput,
+  type OutputFolder,
+  openBatch,
+  readInput,
+} from "@main/modules/batch";
+import {
+  CompressUnachievableError,
+  compressPngBestEffort,
+  compressToJpgThreshold,
+} from "@main/services/compress";
 import { logInfo } from "@main/services/logger";
 import type { Task, TaskContext } from "@main/services/task";
 import { inMiB } from "@shared/bytes";
 import { AppError } from "@shared/errors";
 import { outputStem, withoutExtension } from "@shared/output-names";
-import type { CompressItemResult, CompressParams, CompressSummary } from "@shared/types";
+import type { CompressItemResult, CompressParams, CompressSummary, OutputFormat } from "@shared/types";
 
 /** More would mainly raise the peak of memory: one picture can take several full-size encodings. */
 const WORKERS = 2;
 
-/** Puts every input into the output folder: as a JPEG within the threshold, or unchanged if it is within it. */
+/** Puts every input into the output folder: within the threshold, or unchanged if it is so already. */
 export class CompressTask implements Task<CompressSummary> {
   readonly type = "compress";
+  /** Names are given out in list order, though some have to wait for a look at the picture. */
+  private readonly inTurn = limitConcurrency(1);
 
   constructor(private readonly params: CompressParams) {}
 
@@ -46,22 +61,51 @@ export class CompressTask implements Task<CompressSummary> {
     const { thresholdBytes, filenameTemplate = "{name}" } = this.params;
     const { path, filename: file } = input;
     const stem = outputStem(filenameTemplate, input);
-    // The size decides the name, which is claimed before the first `await`.
     const originalBytes = sizeOfFile(path);
 
     if (originalBytes <= thresholdBytes) {
-      const outputName = output.claimForCopy(stem, keptExtension(file), path);
+      const outputName = await this.inTurn(async () => output.claimForCopy(stem, keptExtension(file), path));
+      await assertDecodes(path);
       await output.copy(outputName, path);
       return { file, outputName, status: "kept", originalBytes, outputBytes: originalBytes };
     }
 
-    const outputName = output.claim(stem, ".jpg");
-    const { buf } = await compressToJpgThreshold(await readInput(path), thresholdBytes, () =>
-      ctx.isCancelled(),
-    );
+    const bytes = readInput(path);
+    const { format, outputName } = await this.inTurn(async () => {
+      // On white, white lettering would be gone.
+      const format = (await isTransparent(await bytes)) ? "png" : "jpg";
+      return { format, outputName: output.claim(stem, `.${format}`) } as const;
+    });
+    const { buf, missesThreshold } = await compress(await bytes, format, thresholdBytes, ctx);
     await output.write(outputName, buf);
     const ratio = (originalBytes - buf.length) / originalBytes;
-    return { file, outputName, status: "compressed", originalBytes, outputBytes: buf.length, ratio };
+    return {
+      file,
+      outputName,
+      status: "compressed",
+      originalBytes,
+      outputBytes: buf.length,
+      ratio,
+      missesThreshold,
+    };
+  }
+}
+
+/** A design that cannot be brought within the threshold without losing its transparency is as small as it gets. */
+async function compress(
+  bytes: Buffer,
+  format: OutputFormat,
+  thresholdBytes: number,
+  ctx: TaskContext,
+): Promise<{ buf: Buffer; missesThreshold?: true }> {
+  const isCancelled = () => ctx.isCancelled();
+  if (format === "jpg") return compressToJpgThreshold(bytes, thresholdBytes, isCancelled);
+  try {
+    return await compressPngBestEffort(bytes, thresholdBytes, isCancelled);
+  } catch (error) {
+    if (error instanceof CompressUnachievableError && error.smallest !== bytes)
+      return { buf: error.smallest, missesThreshold: true };
+    throw error;
   }
 }
 

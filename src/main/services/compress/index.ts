@@ -1,7 +1,7 @@
 // Brings one encoded image under a size in bytes. Nothing here reads or writes a file.
 
 import { withDensityOf } from "@main/lib/density";
-import { openOwnPicture } from "@main/lib/raster";
+import { FULL_COLOUR, openOwnPicture } from "@main/lib/raster";
 import { throwIfCancelled } from "@main/services/task";
 import { inMiB } from "@shared/bytes";
 import type { AppErrorCode } from "@shared/errors";
@@ -13,9 +13,17 @@ export interface CompressResult {
   compressed: boolean;
 }
 
-class CompressUnachievableError extends Error {
+export class CompressUnachievableError extends Error {
   override readonly name = "CompressUnachievableError";
   readonly code: AppErrorCode = "E_COMPRESS_UNACHIEVABLE";
+
+  constructor(
+    message: string,
+    /** The smallest encoding that was reached. */
+    readonly smallest: Buffer,
+  ) {
+    super(message);
+  }
 }
 
 const JPG_QUALITY_STOPS = [90, 85, 75, 65, 55, 50];
@@ -23,11 +31,15 @@ const PNG_QUALITY_STOPS = [90, 70, 50, 40];
 /** No picture is scaled to a long edge of fewer pixels; from there on only the quality drops. */
 const MIN_EDGE = 1200;
 
-/** An upright JPEG on white, of lower quality and then smaller with every step until it fits. */
+/**
+ * An upright JPEG on white, of lower quality and then smaller with every step until it fits. A print file
+ * keeps its size in pixels, and only its quality drops.
+ */
 export async function compressToJpgThreshold(
   input: Buffer,
   thresholdBytes: number,
   isCancelled?: () => boolean,
+  { keepsSize = false } = {},
 ): Promise<CompressResult> {
   const originalBytes = input.length;
   if (originalBytes <= thresholdBytes) return { buf: input, originalBytes, compressed: false };
@@ -37,15 +49,18 @@ export async function compressToJpgThreshold(
   if (!fullEdge) throw new Error("无法读取图片尺寸");
 
   let edge = fullEdge;
+  let smallest = input;
   for (const [step, quality] of JPG_QUALITY_STOPS.entries()) {
     throwIfCancelled(isCancelled);
     const buf = await withDensityOf(input, await encodeJpg(input, quality, edge < fullEdge ? edge : null));
     if (buf.length <= thresholdBytes) return { buf, originalBytes, compressed: true };
+    smallest = smallerOf(smallest, buf);
     const factor = step === 0 ? estimatedShrink(buf.length, thresholdBytes) : 0.85;
-    if (edge > MIN_EDGE) edge = Math.max(MIN_EDGE, Math.floor(edge * factor));
+    if (edge > MIN_EDGE && !keepsSize) edge = Math.max(MIN_EDGE, Math.floor(edge * factor));
   }
   throw new CompressUnachievableError(
     `无法在不明显损失质量的前提下压到 ${inMiB(thresholdBytes)}M 以内（原 ${inMiB(originalBytes)}M，建议提高阈值）`,
+    smallest,
   );
 }
 
@@ -58,21 +73,31 @@ export async function compressPngBestEffort(
   const originalBytes = input.length;
   if (originalBytes <= thresholdBytes) return { buf: input, originalBytes, compressed: false };
 
+  let smallest = input;
   for (const quality of PNG_QUALITY_STOPS) {
     throwIfCancelled(isCancelled);
     const palette = openOwnPicture(input).png({ palette: true, quality, compressionLevel: 9 });
     const buf = await withDensityOf(input, await palette.toBuffer());
     if (buf.length <= thresholdBytes) return { buf, originalBytes, compressed: true };
+    smallest = smallerOf(smallest, buf);
   }
   throw new CompressUnachievableError(
     `PNG 无法压到 ${inMiB(thresholdBytes)}M 以内（原 ${inMiB(originalBytes)}M，建议改用 JPG 格式或提高阈值）`,
+    smallest,
   );
+}
+
+function smallerOf(one: Buffer, other: Buffer): Buffer {
+  return other.length < one.length ? other : one;
 }
 
 function encodeJpg(input: Buffer, quality: number, edgePx: number | null): Promise<Buffer> {
   const picture = openOwnPicture(input).autoOrient();
   if (edgePx) picture.resize(edgePx, edgePx, { fit: "inside", withoutEnlargement: true });
-  return picture.flatten({ background: "#ffffff" }).jpeg({ quality, mozjpeg: true }).toBuffer();
+  return picture
+    .flatten({ background: "#ffffff" })
+    .jpeg({ quality, mozjpeg: true, ...FULL_COLOUR })
+    .toBuffer();
 }
 
 /** The bytes grow with the area, so one measurement tells roughly which edge will fit. */

@@ -54,7 +54,10 @@ export function CompressPage() {
 /** The text is corrected only when the field is left: at once, clearing it and typing 2 would give 0.12. */
 function ThresholdField({ typed, onChange }: { typed: string; onChange: (typed: string) => void }) {
   return (
-    <Parameter label="目标大小阈值" title="大于该值的图片被压缩到不超过该值；小于等于该值的原样保留">
+    <Parameter
+      label="目标大小阈值"
+      title="大于该值的图片被压缩到不超过该值，透明图保持透明；小于等于该值的原样保留"
+    >
       <TextField
         type="number"
         className="w-20"

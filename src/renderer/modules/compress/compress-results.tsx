@@ -6,10 +6,24 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import type { CompressItemResult, CompressSummary } from "@shared/types";
 import { compressedItems, describeSummary, formatShare } from "./rules";
 
+const STILL_TOO_LARGE = "仍大于阈值：保持透明时只能压到这么小，还要更小请先缩小图片尺寸";
+
 const COLUMNS: Column<CompressItemResult>[] = [
   { header: "文件", cell: ({ file }) => file },
   { header: "压缩前", widthPx: 100, align: "right", cell: (item) => formatFileSize(item.originalBytes) },
-  { header: "压缩后", widthPx: 100, align: "right", cell: (item) => formatFileSize(item.outputBytes) },
+  {
+    header: "压缩后",
+    widthPx: 100,
+    align: "right",
+    cell: ({ outputBytes, missesThreshold }) => (
+      <span
+        className={missesThreshold ? "text-warning" : undefined}
+        title={missesThreshold ? STILL_TOO_LARGE : undefined}
+      >
+        {formatFileSize(outputBytes)}
+      </span>
+    ),
+  },
   { header: "压缩率", widthPx: 80, align: "right", cell: ({ ratio }) => formatShare(ratio) },
   {
     header: "",

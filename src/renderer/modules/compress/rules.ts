@@ -19,11 +19,16 @@ export function compressedItems({ items }: CompressSummary): CompressItemResult[
 
 /** The saving is a share of the compressed images alone. */
 export function describeSummary(summary: CompressSummary): string {
-  const { compressed, kept, savedBytes } = summary;
+  const { compressed, kept, savedBytes, items } = summary;
   const originalBytes = compressedItems(summary).reduce((sum, item) => sum + item.originalBytes, 0);
   const saving =
     compressed > 0 && `节省 ${formatFileSize(savedBytes)}（${formatShare(savedBytes / originalBytes)}）`;
-  return summaryLine(summary, [`压缩 ${compressed}`, `原样保留 ${kept}`], [saving]);
+  const missed = items.filter(({ missesThreshold }) => missesThreshold).length;
+  return summaryLine(
+    summary,
+    [`压缩 ${compressed}`, missed > 0 && `其中 ${missed} 张透明图仍大于阈值`, `原样保留 ${kept}`],
+    [saving],
+  );
 }
 
 export function formatShare(share: number | undefined): string {

@@ -1,7 +1,7 @@
 import { subtle } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { extname } from "node:path";
-import { chooseGround } from "@main/lib/ground";
+import { chooseGround, isTransparent } from "@main/lib/ground";
 import { readRegularFile } from "@main/lib/picture-file";
 import { sharp } from "@main/lib/sharp";
 import type { LocalFile } from "@main/services/green";
@@ -47,7 +47,7 @@ export async function versionOf(path: string): Promise<string> {
 
 /** Null for an opaque picture. A service that drops the alpha would see black ink on black, and call it clean. */
 async function onItsGround(bytes: Buffer): Promise<Buffer<ArrayBuffer> | null> {
-  if (!(await sharp(bytes).metadata()).hasAlpha || (await sharp(bytes).stats()).isOpaque) return null;
+  if (!(await isTransparent(bytes))) return null;
   const background = await chooseGround(bytes);
   return (await sharp(bytes).autoOrient().flatten({ background }).png().toBuffer()) as Buffer<ArrayBuffer>;
 }
