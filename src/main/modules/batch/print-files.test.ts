@@ -8,6 +8,7 @@ import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { useToolModel } from "@kit/tool-models";
 import { listFiles } from "@kit/tree";
+import { sharp } from "@main/lib/sharp";
 import { compressPngBestEffort, compressToJpgThreshold } from "@main/services/compress";
 import { removeBgService } from "@main/services/removebg";
 import { superResService } from "@main/services/superres";
@@ -58,14 +59,20 @@ const TOOLS: Record<string, Tool> = {
   },
 };
 
-it.each(Object.entries(TOOLS))("%s keeps the density of the source", async (_, tool) => {
-  openTestDb();
-  registerRemoveBgIpc();
-  const path = join(tempDir(), "a.png");
-  await noisePicture(SIZE.width, SIZE.height).withMetadata({ density: 300 }).toFile(path);
+it.each(Object.entries(TOOLS))(
+  "%s keeps the density of the source, and the colour of fine lines",
+  async (_, tool) => {
+    openTestDb();
+    registerRemoveBgIpc();
+    const path = join(tempDir(), "a.png");
+    await noisePicture(SIZE.width, SIZE.height).withMetadata({ density: 300 }).toFile(path);
 
-  const files = [...(await tool(path, "png")), ...(await tool(path, "jpg"))];
+    const files = [...(await tool(path, "png")), ...(await tool(path, "jpg"))];
 
-  expect(files.length).toBeGreaterThan(1);
-  expect(files.map(densitiesIn)).toEqual(files.map(() => [300]));
-});
+    expect(files.length).toBeGreaterThan(1);
+    expect(files.map(densitiesIn)).toEqual(files.map(() => [300]));
+    const headers = await Promise.all(files.map((file) => sharp(file).metadata()));
+    const jpegs = headers.filter(({ format }) => format === "jpeg");
+    expect(new Set(jpegs.map(({ chromaSubsampling }) => chromaSubsampling))).toEqual(new Set(["4:4:4"]));
+  },
+);

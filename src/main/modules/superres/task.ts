@@ -1,5 +1,5 @@
 import { withDensityOf } from "@main/lib/density";
-import { openOwnPicture } from "@main/lib/raster";
+import { FULL_COLOUR, openOwnPicture } from "@main/lib/raster";
 import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
 import { logInfo } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
@@ -58,6 +58,8 @@ export class SuperResTask implements Task<SuperResSummary> {
 }
 
 async function onWhite(png: Buffer, quality: number): Promise<Buffer> {
-  const jpeg = openOwnPicture(png).flatten({ background: "#ffffff" }).jpeg({ quality });
+  const jpeg = openOwnPicture(png)
+    .flatten({ background: "#ffffff" })
+    .jpeg({ quality, ...FULL_COLOUR });
   return withDensityOf(png, await jpeg.toBuffer());
 }

@@ -1,4 +1,4 @@
-import { openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { FULL_COLOUR, openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { forEachStretch } from "@main/lib/time-slice";
 import type { OutputFormat, RemoveBgTune } from "@shared/types";
 import type { Sharp } from "sharp";
@@ -52,7 +52,8 @@ export async function isAnythingLeft({ data }: Raster): Promise<boolean> {
 export function onBackground(pixels: Raster, tune: RemoveBgTune): Sharp {
   const cutout = openRaster(pixels);
   if (tune.background.kind === "solid") cutout.flatten({ background: tune.background.color });
-  return cutoutFormat(tune) === "jpg" ? cutout.jpeg({ quality: tune.jpgQuality ?? 90 }) : cutout.png();
+  if (cutoutFormat(tune) === "png") return cutout.png();
+  return cutout.jpeg({ quality: tune.jpgQuality ?? 90, ...FULL_COLOUR });
 }
 
 async function lookUp(mask: Raster, table: Uint8Array): Promise<Raster> {

@@ -1,1 +1,2 @@
+export { staysBelow } from "./input-limits";
 export { SuperResService, superResService } from "./service";

@@ -1,16 +1,27 @@
 import { openOwnPicture } from "@main/lib/raster";
 import { logInfo } from "@main/services/logger";
-import type { PixelSize } from "@shared/types";
+import type { PixelSize, SuperResScale } from "@shared/types";
 import type { SuperResProvider } from "./provider";
 
 type EdgeLimits = Pick<SuperResProvider, "minInputEdge" | "maxInputEdge">;
+
+/** Whether a picture must be shrunk so far for the model that its result would be no larger than it was. */
+export function staysBelow(picture: PixelSize, maxInputEdge: number, scale: SuperResScale): boolean {
+  return maxInputEdge > 0 && maxInputEdge * scale <= Math.max(picture.width, picture.height);
+}
 
 /** The picture upright and within the limits; one that is so already stays the bytes it was. */
 export async function prepareInput(
   buf: Buffer,
   limits: EdgeLimits,
+  scale: SuperResScale,
 ): Promise<{ buf: Buffer; downscaled: boolean }> {
   const { autoOrient: upright, orientation = 1 } = await openOwnPicture(buf).metadata();
+  if (staysBelow(upright, limits.maxInputEdge, scale)) {
+    throw new Error(
+      `${upright.width}×${upright.height} 超出放大模型的输入上限（长边 ${limits.maxInputEdge}px），放大 ${scale}× 也不会更大，这张无需放大`,
+    );
+  }
   const shrunk = shrinkToLimit(upright, limits);
   const size = enlargeToLimit(shrunk, upright, limits);
   if (size === upright && orientation === 1) return { buf, downscaled: false };

@@ -224,14 +224,19 @@ describe("the input", () => {
     const { width, height, orientation, expected } = input;
     const photo = await noisePicture(width, height).withMetadata({ orientation }).jpeg().toBuffer();
 
-    const { buf, downscaled } = await prepareInput(photo, limits);
+    const { buf, downscaled } = await prepareInput(photo, limits, 2);
 
     const prepared = await sharp(buf).metadata();
     expect([prepared.width, prepared.height, downscaled]).toEqual(expected);
   });
 
+  it("is refused when its result would be no larger than it is", async () => {
+    await expect(prepareInput(await noise(2048, 1100), limits, 2)).rejects.toThrow("这张无需放大");
+    expect(await prepareInput(await noise(2048, 1100), limits, 3)).toMatchObject({ downscaled: true });
+  });
+
   it("is refused when it cannot meet both limits", async () => {
-    await expect(prepareInput(await noise(2000, 400), limits)).rejects.toThrow(
+    await expect(prepareInput(await noise(2000, 400), limits, 2)).rejects.toThrow(
       "图片长宽比过大（2000×400），无法满足云端输入限制（两边均需在 256-1024px 之间）",
     );
   });

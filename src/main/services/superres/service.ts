@@ -35,7 +35,7 @@ export class SuperResService extends ModelHolder<SuperResProvider, SuperResCapab
         if (!provider.scales.includes(scale)) {
           throw new Error(`当前模型不支持 ${scale}×（支持：${provider.scales.join("/")}）`);
         }
-        const input = await prepareInput(buf, provider);
+        const input = await prepareInput(buf, provider, scale);
         const upscaled = await provider.process(input.buf, scale, mode, onTileProgress, shouldCancel);
         return { ...input, buf: await withDensityOf(buf, upscaled) };
       },

@@ -186,7 +186,7 @@ it.each([
     compressSucceeded: 1,
   });
   expect(sizeOfFile()).toBeLessThanOrEqual(thresholdBytes);
-  expect(await describeFile(`b.${format}`)).toBe(`${content} 80×80`);
+  expect(await describeFile(`b.${format}`)).toBe(`${content} 40×40`);
 });
 
 it("keeps a file that the model's input limit would leave smaller, and says why", async () => {
@@ -201,7 +201,7 @@ it("keeps a file that the model's input limit would leave smaller, and says why"
 
   expect(result).toMatchObject({
     superResFailed: 1,
-    passError: expect.stringMatching(/^a\.png：.*输入上限/),
+    passError: expect.stringMatching(/^a\.png：.*输入上限.*请取消「高清放大」后再导出$/),
   });
   expect(await describeFile("a.png")).toBe("png 2100×40");
 });

@@ -114,7 +114,7 @@ describe("the convert node", () => {
 
     const result = sharp(join(outputOf(await run(source, [node("convert", config)])), "墨_001.jpg"));
 
-    expect(await result.metadata()).toMatchObject({ format: "jpeg", width: 60, height: 40 });
+    expect(await result.metadata()).toMatchObject({ format: "jpeg", width: 30, height: 20 });
     expect((await result.stats()).channels[0]?.max).toBe(255);
   });
 

@@ -50,7 +50,7 @@ export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Ex
           >
             放大+增强
           </Radio>
-          <span className="text-gray-500">结果覆盖导出文件</span>
+          <span className="text-gray-500">画面更清晰，尺寸不变</span>
         </>
       )}
     </div>
@@ -66,7 +66,7 @@ export function CompressOption({
 }) {
   const title = hasShapes
     ? "启用异形裁切必须 PNG：此处仅对 PNG 做 palette 尽力量化（保留透明），达不到阈值会报失败（建议提高阈值）"
-    : "超过阈值的导出文件会被压缩（JPG 可能缩小像素尺寸，PNG 不一定达标）；未超过的保持原样";
+    : "超过阈值的导出文件会被压缩（像素尺寸不变，不一定达标）；未超过的保持原样";
 
   return (
     <div className="flex items-center gap-1.5" title={title}>
