@@ -1,8 +1,10 @@
 /** The application as users start it: its own entry, its own browser, no test shell. */
 
 import { join } from "node:path";
+import { startApp } from "@kit/app";
 import { built } from "@kit/built";
 import { makeImage, makeImages } from "@kit/images";
+import { makeLibrary } from "@kit/library";
 import { dropFiles } from "@kit/page";
 import { startRealProcess, startRealWindow } from "@kit/real-window";
 import { tempDir } from "@kit/temp";
@@ -138,6 +140,29 @@ it("ends a second start, quits with its window, and finds its local storage agai
 
   const second = await startWindow(first.userData);
   expect(await second.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
+});
+
+it("asks before it closes during an import, and says at the next start how much was left out", async () => {
+  const app = await startApp();
+  const { shops } = await makeLibrary(app);
+  await app.shell.requestQuit();
+  await app.exited;
+  const folder = tempDir();
+  await makeImages(folder, 200, { width: 1200 });
+
+  const { page, exited } = await startWindow(app.userData);
+  // The browser asks only for a page that has been used.
+  await page.mouse.click(5, 5);
+  await page.evaluate((params) => window.api.invoke("import:run", params), { folder, ...shops[0].target });
+  for (const answer of ["dismiss", "accept"] as const) {
+    const question = page.waitForEvent("dialog");
+    await page.close({ runBeforeUnload: true });
+    await (await question)[answer]();
+  }
+  expect(await exited).toBe(0);
+
+  const next = await startWindow(app.userData);
+  await next.page.getByText(/^上次退出时没有做完：入库（200 张中还有 \d+ 张未完成）/).waitFor();
 });
 
 it("leaves no browser behind when the main process crashes", async () => {

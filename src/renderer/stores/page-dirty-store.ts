@@ -1,3 +1,4 @@
+import type { ModuleId } from "@shared/module";
 import { useEffect, useId } from "react";
 import { create } from "zustand";
 
@@ -16,11 +17,38 @@ export const usePageDirtyStore = create<PageDirtyState>((set, get) => ({
 /** Marks a page as holding unsaved work, which keeps it mounted. Cheap enough to call on every redraw. */
 export const { setPageDirty } = usePageDirtyStore.getState();
 
-/** For lesser work, such as a list of chosen files: it holds back a reload of the window, but keeps no page. */
+/** For what is typed and not saved outside the kept pages. */
 export function useUnsavedWork(isUnsaved: boolean): void {
-  const id = useId();
+  useMark(useId(), isUnsaved);
+}
+
+const FILES_MARK = ":files";
+
+/**
+ * For a page's list of chosen files, which is quickly made again: it holds back a reload that the program
+ * makes by itself, but keeps no page mounted and does not make the window ask before it closes.
+ */
+export function useChosenFiles(page: ModuleId, hasFiles: boolean): void {
+  useMark(page + FILES_MARK, hasFiles);
+}
+
+function useMark(id: string, isMarked: boolean): void {
   useEffect(() => {
-    setPageDirty(id, isUnsaved);
+    setPageDirty(id, isMarked);
     return () => setPageDirty(id, false);
-  }, [id, isUnsaved]);
+  }, [id, isMarked]);
+}
+
+export function holdsUnsavedWork(): boolean {
+  return marks().some((id) => !id.endsWith(FILES_MARK));
+}
+
+/** Whether the page holds anything of the user's, be it only a list of files. */
+export function isPageInUse(page: ModuleId): boolean {
+  return marks().some((id) => id === page || id.startsWith(`${page}:`));
+}
+
+function marks(): string[] {
+  const { dirty } = usePageDirtyStore.getState();
+  return Object.keys(dirty).filter((id) => dirty[id]);
 }

@@ -85,6 +85,11 @@ export function putTask(task: TrackedTask): void {
   useTaskStore.setState(({ tasks }) => ({ tasks: { ...tasks, [task.taskId]: task } }));
 }
 
+/** Whether closing the program would cut a task off; a host's tasks go on without this machine. */
+export function runsOwnTask(): boolean {
+  return runningTasks(useTaskStore.getState().tasks).some(({ taskId }) => localTaskIds.has(taskId));
+}
+
 function markCancelling(taskId: string, isCancelling: boolean): void {
   const held = useTaskStore.getState().tasks[taskId];
   if (held) putTask({ ...held, isCancelling });

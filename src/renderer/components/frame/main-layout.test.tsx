@@ -36,6 +36,7 @@ register("gallery", { navGroup: "library" });
 register("dedupe", { navGroup: "cleanup" });
 register("infringement", { navGroup: "cleanup" });
 register("convert", { navGroup: "edit" });
+register("compress", { navGroup: "edit", navHidden: true });
 register("labels", { navGroup: "library", requires: ["embedding"] });
 register("import", { navGroup: "library", navHidden: true });
 
@@ -254,6 +255,17 @@ describe("on a partner machine", () => {
 
     await setAddress("#/home");
     expect(reload).toHaveBeenCalledOnce();
+  });
+
+  it("another library gets new pages, except for the tools on this machine's files", async () => {
+    await openWindow("#/compress");
+    await setAddress("#/convert");
+    const [tool, boards] = [draftOf("compress"), draftOf("convert")];
+
+    await setStatus(remoteStatus("remote"));
+
+    expect(draftOf("compress")).toBe(tool);
+    expect(draftOf("convert")).not.toBe(boards);
   });
 
   it("unsaved work is not carried over to another library of the host", async () => {

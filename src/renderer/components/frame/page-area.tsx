@@ -1,10 +1,12 @@
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Loading } from "@renderer/components/ui";
+import { usesLibrary } from "@renderer/lib/navigation/keep-alive";
 import { navigate, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
 import { announceInterruptedTasks } from "@renderer/lib/tasks/interrupted-tasks";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { loadSettingsPage } from "@renderer/modules/settings";
+import { libraryKey, useRemoteStore } from "@renderer/stores/remote-store";
 import type { ModuleId } from "@shared/module";
 import { type ComponentType, memo, useEffect } from "react";
 import { PageBoundary } from "./page-boundary";
@@ -13,6 +15,7 @@ import { PageBoundary } from "./page-boundary";
 export function PageArea() {
   const route = useNavigationStore((state) => state.route);
   const keptPages = useNavigationStore((state) => state.keptPages);
+  const library = useRemoteStore(libraryKey);
 
   return (
     <main className="min-h-0 flex-1">
@@ -20,7 +23,8 @@ export function PageArea() {
       {keptPages.toSorted().map((id) => (
         <div key={id} data-page={id} hidden={id !== route} className="relative h-full overflow-auto">
           <PageVisibleContext value={id === route}>
-            <Page id={id} />
+            {/* What a page holds by id would name other records in another library. */}
+            <Page key={usesLibrary(id) ? library : null} id={id} />
           </PageVisibleContext>
         </div>
       ))}

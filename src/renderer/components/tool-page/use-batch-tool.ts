@@ -6,13 +6,14 @@ import {
   useFolderChoice,
 } from "@renderer/lib/requests/remembered-folder";
 import { useTask } from "@renderer/lib/tasks/use-task";
-import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
+import { useChosenFiles } from "@renderer/stores/page-dirty-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
+import type { ModuleId } from "@shared/module";
 import type { BatchParams, TaskType } from "@shared/types";
 import { useState } from "react";
 
 interface BatchToolOptions {
-  taskType: TaskType;
+  taskType: TaskType & ModuleId;
   /** The tool's name, such as "图片压缩". */
   name: string;
   /** What it does to an image, such as "压缩"; the texts of dialogs and toasts are built from it. */
@@ -57,11 +58,11 @@ export function useBatchTool<Summary>(options: BatchToolOptions) {
   };
 }
 
-function useSources({ name, verb, folderChannel }: BatchToolOptions, isRunning: boolean) {
+function useSources({ taskType, name, verb, folderChannel }: BatchToolOptions, isRunning: boolean) {
   const [items, setItems] = useState<PreviewItem[]>([]);
   const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
   const [folder, setFolder] = useState<string | null>(null);
-  useUnsavedWork(items.length > 0);
+  useChosenFiles(taskType, items.length > 0);
   const picker = useImagePicker<PreviewItem>({
     name,
     folderTitle: `选择待${verb}的图片文件夹`,

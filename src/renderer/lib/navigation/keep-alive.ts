@@ -1,6 +1,6 @@
 import { hasImportDraft } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
-import { usePageDirtyStore } from "@renderer/stores/page-dirty-store";
+import { isPageInUse, usePageDirtyStore } from "@renderer/stores/page-dirty-store";
 import { runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { ModuleId } from "@shared/module";
@@ -45,4 +45,17 @@ export function isPageDirty(id: ModuleId): boolean {
 export function hasUnsavedWork(): boolean {
   const isAnyMarked = Object.values(usePageDirtyStore.getState().dirty).includes(true);
   return isAnyMarked || moduleRegistry.list().some(({ id }) => isPageDirty(id));
+}
+
+/** The pages of the tools work on files of this machine, whichever library is in use. */
+export function usesLibrary(id: ModuleId): boolean {
+  return !["compress", "superres", "removebg"].includes(id);
+}
+
+/** The titles of the pages that would lose something if another library came under them. */
+export function pagesTiedToLibrary(): string[] {
+  return moduleRegistry
+    .list()
+    .filter(({ id }) => usesLibrary(id) && isPageInUse(id))
+    .map(({ title }) => title);
 }

@@ -1,6 +1,7 @@
 // What the window does when this machine connects to a host, loses it or leaves it.
 
 import { hasUnsavedWork } from "@renderer/lib/navigation/keep-alive";
+import { reloadWindow } from "@renderer/lib/navigation/leave-question";
 import { type Route, systemNavigate, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { isPartnerMachine, remoteHasFeature, useRemoteStore } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
@@ -48,7 +49,7 @@ function reloadIfLibraryChanged(before: RemoteStatus | null, now: RemoteStatus |
   if (isPartnerMachine(before) && !isPartnerMachine(now)) {
     if (now?.error) sessionStorage.setItem(ERROR_AFTER_RELOAD_KEY, now.error);
     systemNavigate("gallery");
-    window.location.reload();
+    reloadWindow();
   } else if (before?.mode === "disconnected" && now?.mode === "remote") {
     resumeWithHost(now, before.serverInfo?.libraryRoot === now.serverInfo?.libraryRoot);
   }
@@ -62,14 +63,14 @@ function resumeWithHost({ baseUrl }: RemoteStatus, isSameLibrary: boolean): void
     toastSuccess(notice);
   } else {
     sessionStorage.setItem(NOTICE_AFTER_RELOAD_KEY, isSameLibrary ? notice : `${notice}（主机已更换图库）`);
-    window.location.reload();
+    reloadWindow();
   }
 }
 
 /** On a change of page, and not as soon as the work ends: its summary is still to be read. */
 function reloadIfOwed(): void {
   const isConnected = useRemoteStore.getState().status?.mode === "remote";
-  if (isReloadOwed && isConnected && !hasUnsavedWork()) window.location.reload();
+  if (isReloadOwed && isConnected && !hasUnsavedWork()) reloadWindow();
 }
 
 function showFromBeforeReload(key: string, show: (text: string) => void): void {

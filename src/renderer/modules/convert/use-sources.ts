@@ -5,7 +5,7 @@ import { remoteUploadAll, type UploadSession } from "@renderer/lib/intake/remote
 import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
 import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
+import { useChosenFiles } from "@renderer/stores/page-dirty-store";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import { useRef, useState } from "react";
@@ -20,7 +20,7 @@ export function useSources(isInUse: boolean) {
   const { invalidateStageDir, releaseStageDir } = useStageDir();
   const uploadSession = useRef<UploadSession | null>(null);
   const isRemote = useIsPartnerMachine();
-  useUnsavedWork(items.length > 0);
+  useChosenFiles("convert", items.length > 0);
 
   const picker = useImagePicker<PreviewItem>({
     name: "裁剪与尺寸",

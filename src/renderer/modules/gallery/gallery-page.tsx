@@ -1,5 +1,4 @@
 import { type GalleryBelow, ImportFab, ImportSummaryView, ImportWorkbench } from "@renderer/modules/import";
-import { libraryKey, useRemoteStore } from "@renderer/stores/remote-store";
 import { useState } from "react";
 import { BatchDialogs } from "./batch/batch-dialogs";
 import { ImageDetailPanel } from "./detail/detail-panel";
@@ -23,11 +22,6 @@ const BELOW_WORKBENCH: GalleryBelow = {
 };
 
 export function GalleryPage() {
-  // What is open or ticked is held by id, and on another library the same ids are other images.
-  return <Gallery key={useRemoteStore(libraryKey)} />;
-}
-
-function Gallery() {
   const data = useGalleryDataLoading();
   useFreshGallery();
   const browsing = useBrowsing();

@@ -2,7 +2,7 @@ import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
 import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
 import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
+import { useChosenFiles } from "@renderer/stores/page-dirty-store";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { FileFailure, StageResult } from "@shared/types";
@@ -17,7 +17,7 @@ export function useIntake(isBusy: boolean) {
   const [unstaged, setUnstaged] = useState<FileFailure[]>([]);
   const [uploadProgress, setUploadProgress] = useState<{ done: number; total: number } | null>(null);
   const { stageDir, invalidateStageDir, releaseStageDir } = useStageDir();
-  useUnsavedWork(items.length > 0);
+  useChosenFiles("dedupe", items.length > 0);
 
   const picker = useImagePicker<PreviewItem>({
     name: "图片去重",

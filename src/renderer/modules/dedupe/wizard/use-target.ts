@@ -1,3 +1,4 @@
+import { libraryKey, useRemoteStore } from "@renderer/stores/remote-store";
 import { useState } from "react";
 
 const LS_STORE_KEY = "dedupe.lastStoreId";
@@ -14,11 +15,17 @@ export function useTarget() {
 }
 
 export function rememberTarget(storeId: number, categoryId: number): void {
-  localStorage.setItem(LS_STORE_KEY, String(storeId));
-  localStorage.setItem(LS_CATEGORY_KEY, String(categoryId));
+  localStorage.setItem(keyHere(LS_STORE_KEY), String(storeId));
+  localStorage.setItem(keyHere(LS_CATEGORY_KEY), String(categoryId));
 }
 
 function storedId(key: string): number | null {
-  const id = Number(localStorage.getItem(key));
+  const id = Number(localStorage.getItem(keyHere(key)));
   return id > 0 ? id : null;
+}
+
+/** A host's shops have ids of their own. */
+function keyHere(key: string): string {
+  const library = libraryKey(useRemoteStore.getState());
+  return library === "local" ? key : `${key} ${library}`;
 }

@@ -1,4 +1,5 @@
 import { Badge, Button, ConfirmDialog, InlineForm, TextField } from "@renderer/components/ui";
+import { pagesTiedToLibrary } from "@renderer/lib/navigation/keep-alive";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -120,9 +121,20 @@ function ConnectionForm({ lastError }: { lastError?: string | null }) {
           <li>{PARTNER_CAN}</li>
           <li>{HOST_ONLY}</li>
         </ul>
+        {isConfirming && <LostWork pages={pagesTiedToLibrary()} />}
         确认要连接吗？
       </ConfirmDialog>
     </>
+  );
+}
+
+/** Open boards and reviews belong to the library that is left. */
+function LostWork({ pages }: { pages: string[] }) {
+  if (pages.length === 0) return null;
+  return (
+    <p className="mb-2 text-warning">
+      {`「${pages.join("」「")}」里还有未完成的内容，连接后不会保留；需要的话请先取消，去完成或导出。`}
+    </p>
   );
 }
 

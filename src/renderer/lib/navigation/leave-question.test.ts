@@ -1,0 +1,44 @@
+import { installFakeApi } from "@kit/fake-api";
+import { useImportWorkbench } from "@renderer/modules/import";
+import { setPageDirty } from "@renderer/stores/page-dirty-store";
+import { useTaskStore } from "@renderer/stores/task-store";
+import type { TaskInfo } from "@shared/types";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { askBeforeLeaving, reloadWindow } from "./leave-question";
+
+const progress = { taskId: "host-1", done: 1, total: 9 };
+const HOST_TASK: TaskInfo = { taskId: "host-1", type: "import", status: "running", progress, startedAt: 0 };
+
+function isAsked(): boolean {
+  const event = new Event("beforeunload", { cancelable: true });
+  window.dispatchEvent(event);
+  return event.defaultPrevented;
+}
+
+it.each<[string, boolean, (api: ReturnType<typeof installFakeApi>) => unknown]>([
+  ["nothing", false, () => {}],
+  ["open boards", true, () => setPageDirty("convert", true)],
+  ["a prepared import", true, () => useImportWorkbench.getState().setChecked(new Set(["a"]))],
+  ["a running task", true, (api) => api.emit("task:started", { taskId: "own-1", type: "thumbnails" })],
+  ["a host's task", false, () => useTaskStore.setState({ tasks: { "host-1": HOST_TASK } })],
+  ["a list of chosen files", false, () => setPageDirty("compress:files", true)],
+])("with %s, closing the window asks: %s", async (_, asks, begin) => {
+  const api = installFakeApi({ "tasks:list": () => [] });
+  onTestFinished(askBeforeLeaving());
+  await useTaskStore.getState().init();
+
+  begin(api);
+
+  expect(isAsked()).toBe(asks);
+});
+
+it("never asks before a reload that the program needs", () => {
+  installFakeApi();
+  vi.spyOn(window.location, "reload").mockReturnValue();
+  onTestFinished(askBeforeLeaving());
+  setPageDirty("convert", true);
+
+  reloadWindow();
+
+  expect(isAsked()).toBe(false);
+});
