@@ -1,8 +1,9 @@
 // Which of this machine's files a partner may fetch, and where its uploads go.
 
-import { readdir, rm, stat, writeFile } from "node:fs/promises";
+import { rm, stat, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { isRegularFile } from "@main/lib/files";
+import { readFolder } from "@main/lib/folder";
 import { libraryService } from "@main/services/library";
 import {
   dedupeFilename,
@@ -48,9 +49,9 @@ export async function listStageFiles(stageDir: string): Promise<StagedFile[]> {
   await resumeStageSession(stageDir);
   const folder = resolve(stageDir);
   const files: StagedFile[] = [];
-  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-    const stats = entry.isFile() && (await stat(join(folder, entry.name)).catch(() => null));
-    if (stats) files.push({ filename: entry.name, sizeBytes: stats.size });
+  for (const filename of (await readFolder(folder)).files) {
+    const stats = await stat(join(folder, filename)).catch(() => null);
+    if (stats) files.push({ filename, sizeBytes: stats.size });
   }
   return files;
 }

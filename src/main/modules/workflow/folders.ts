@@ -1,7 +1,8 @@
 // Below the user's data: "workflow-runs", in it a folder for each run, and in that one for each node.
 
-import { mkdir, readdir, rm, stat } from "node:fs/promises";
+import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { readFolder } from "@main/lib/folder";
 import { localNow } from "@main/lib/local-time";
 import { errorCode } from "@shared/errors";
 import type { WorkflowNodeDef } from "@shared/types";
@@ -41,10 +42,11 @@ export async function createNodeDir(
 
 /** Keeps the newest twenty, and any older one that is still needed. */
 export async function removeOldRunDirs(isNeeded: (runDir: string) => boolean): Promise<void> {
-  const entries = await readdir(runsRoot(), { withFileTypes: true }).catch(() => []);
+  // Old runs only take up space, which is no reason to fail.
+  const contents = await readFolder(runsRoot()).catch(() => null);
   const folders: { path: string; modifiedAt: number }[] = [];
-  for (const entry of entries.filter((entry) => entry.isDirectory())) {
-    const path = join(runsRoot(), entry.name);
+  for (const name of contents?.folders ?? []) {
+    const path = join(runsRoot(), name);
     const stats = await stat(path).catch(() => null);
     if (stats) folders.push({ path, modifiedAt: stats.mtimeMs });
   }

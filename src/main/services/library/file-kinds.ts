@@ -1,3 +1,4 @@
+import { isSystemFolderName } from "@main/lib/folder";
 import { COVERS_DIR_NAME, SUPPORTED_FORMATS } from "@shared/constants";
 import { TRASH_ROOT } from "./trash/buckets";
 
@@ -6,7 +7,7 @@ export const RESERVED_FOLDERS: readonly string[] = [THUMBNAILS_FOLDER, "_proxy",
 
 /** Such a file or folder is no part of the archive, at any depth. */
 export function isSkippedName(name: string): boolean {
-  return name.startsWith(".") || RESERVED_FOLDERS.includes(name);
+  return name.startsWith(".") || RESERVED_FOLDERS.includes(name) || isSystemFolderName(name);
 }
 
 export function isSupportedImageName(filename: string): boolean {

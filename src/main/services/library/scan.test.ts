@@ -82,12 +82,21 @@ describe("scanning a folder", () => {
 
     const result = await libraryService.scanImages(folder);
 
-    expect(relPaths(result)).toEqual(["._a.jpg", "limit.png"]);
+    expect(relPaths(result)).toEqual(["limit.png"]);
     expect(Object.fromEntries(result.skippedFiles.map((file) => [file.filename, file.reason]))).toEqual({
       ".DS_Store": "unsupported",
       "big.PSD": "unsupported",
       "big.png": "oversize",
       png: "unsupported",
+    });
+  });
+
+  it("takes no group from a drive's own folders", async () => {
+    const drive = folderWith("$RECYCLE.BIN/a.png", "System Volume Information/a.png", "小狗/a.png");
+
+    expect(await libraryService.scanImages(drive, FOR_IMPORT)).toMatchObject({
+      files: [{ relPath: "小狗/a.png" }],
+      trace: { subdirName: "小狗", ignoredSubdirs: [] },
     });
   });
 

@@ -1,8 +1,9 @@
 // Finds the images that a user hands over: one level of a folder, or dropped files and folders.
 
-import { readdir, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { posix, resolve } from "node:path";
 import { pathExists } from "@main/lib/files";
+import { readFolder } from "@main/lib/folder";
 import { runWorkerPool } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { fileNameOf } from "@shared/filename";
@@ -64,12 +65,10 @@ async function scanFolder(folder: string, options: ScanOptions, findings: ScanFi
   }
 }
 
-/** Links, and whatever cannot be read, are passed over without being counted. */
+/** Links, and files that have gone meanwhile, are passed over without being counted. */
 async function readLevel(folder: string, subdirName: string, findings: ScanFindings): Promise<Level> {
   const pathOf = (name: string) => resolve(folder, subdirName, name);
-  const entries = await readdir(pathOf(""), { withFileTypes: true }).catch(() => []);
-  const subfolders = entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
-  const filenames = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+  const { folders, files: filenames } = await readFolder(pathOf(""));
 
   const files = await runWorkerPool(
     STAT_WORKERS,
@@ -90,7 +89,7 @@ async function readLevel(folder: string, subdirName: string, findings: ScanFindi
 
   return {
     imageCount: findings.images.length - imagesBefore,
-    subfolders: subfolders.filter((name) => !/^[._]/.test(name)).sort(compareNaturally),
+    subfolders: folders.filter((name) => !/^[._]/.test(name)).sort(compareNaturally),
     csvPaths: filenames.filter(isCsvName).map(pathOf),
   };
 }

@@ -1,10 +1,10 @@
 // Our own unfinished files in the library. They are known by their names: whatever else lies beside them
 // is the user's, and stays.
 
-import { mkdir, readdir, rm, rmdir } from "node:fs/promises";
+import { mkdir, rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isLeftFromEarlierRun, isTempName, tempPathBeside } from "@main/lib/files";
-import { forEachInSlices } from "@main/lib/time-slice";
+import { readFolderIfThere } from "@main/lib/folder";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorMessage } from "@shared/errors";
 import { RESERVED_FOLDERS } from "./file-kinds";
@@ -47,17 +47,14 @@ export async function sweepLeftovers(root: string): Promise<void> {
 }
 
 async function removeFiles(folder: string, isOurs: (filename: string) => boolean): Promise<void> {
-  const subfolders: string[] = [];
-  const files: string[] = [];
-  await forEachInSlices(await readdir(folder, { withFileTypes: true }).catch(() => []), (entry) => {
-    if (entry.isDirectory()) subfolders.push(join(folder, entry.name));
-    else if (isOurs(entry.name)) files.push(join(folder, entry.name));
-  });
+  const warn = (path: string) => (error: unknown) =>
+    logWarn("MAIN", `[library] 临时文件清理失败 ${path}: ${errorMessage(error)}`);
+  const contents = await readFolderIfThere(folder).catch(warn(folder));
+  if (!contents) return;
 
-  for (const file of files) {
-    await rm(file).catch((error) =>
-      logWarn("MAIN", `[library] 临时文件清理失败 ${file}: ${errorMessage(error)}`),
-    );
+  for (const file of contents.files.filter(isOurs)) {
+    const path = join(folder, file);
+    await rm(path).catch(warn(path));
   }
-  for (const subfolder of subfolders) await removeFiles(subfolder, isOurs);
+  for (const subfolder of contents.folders) await removeFiles(join(folder, subfolder), isOurs);
 }

@@ -1,9 +1,9 @@
 import { stat } from "node:fs/promises";
-import { basename, join, sep } from "node:path";
+import { basename, join } from "node:path";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { hashService } from "@main/services/hash";
 import type { ImageLiteRow } from "@main/services/ingest";
-import { splitLibraryPath } from "@main/services/library";
+import { isSkippedName, splitLibraryPath } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
@@ -71,7 +71,7 @@ async function matchByPath(records: ImageLiteRow[], { files, unseen }: DiskConte
   const absentRecords: ImageLiteRow[] = [];
   await forEachInSlices(records, (record) => {
     recordedPaths.add(record.file_path);
-    if (!files.has(record.file_path) && !liesIn(unseen, record.file_path)) absentRecords.push(record);
+    if (!files.has(record.file_path) && !isUnseen(unseen, record.file_path)) absentRecords.push(record);
   });
 
   const strayPaths: string[] = [];
@@ -79,9 +79,10 @@ async function matchByPath(records: ImageLiteRow[], { files, unseen }: DiskConte
   return { absentRecords, strayPaths };
 }
 
-function liesIn(places: Set<string>, relPath: string): boolean {
-  return splitLibraryPath(relPath).some((_, index, segments) =>
-    places.has(segments.slice(0, index + 1).join(sep)),
+/** Whether the walk has passed the path over, so that nothing is known of it. */
+function isUnseen(places: Set<string>, relPath: string): boolean {
+  return splitLibraryPath(relPath).some(
+    (name, index, segments) => isSkippedName(name) || places.has(segments.slice(0, index + 1).join("/")),
   );
 }
 

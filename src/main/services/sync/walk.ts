@@ -1,7 +1,6 @@
-import type { Dirent } from "node:fs";
-import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import { TimeSlice } from "@main/lib/time-slice";
+import { type FolderContents, readFolder } from "@main/lib/folder";
+import { forEachInSlices } from "@main/lib/time-slice";
 import { isSkippedName, isSupportedImageName } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import type { TaskContext } from "@main/services/task";
@@ -11,27 +10,27 @@ import { errorMessage } from "@shared/errors";
 export interface DiskContents {
   /** The image files, in walk order. */
   files: Set<string>;
-  /** Links, skipped names and unreadable folders. Nothing is known of what lies at or below them. */
+  /** Links and unreadable folders. Nothing is known of what lies at or below them. */
   unseen: Set<string>;
 }
 
 /** Lists each folder once and asks for no file by itself. Links are not followed: they can form a loop. */
 export async function collectDiskFiles(root: string, ctx: TaskContext): Promise<DiskContents> {
   const disk: DiskContents = { files: new Set(), unseen: new Set() };
-  const slice = new TimeSlice();
 
   async function walk(folder: string): Promise<void> {
     ctx.throwIfCancelled();
-    const entries = await listFolder(root, folder);
-    if (!entries) disk.unseen.add(folder);
-
-    for (const entry of entries ?? []) {
-      const relPath = join(folder, entry.name);
-      if (isSkippedName(entry.name) || entry.isSymbolicLink()) disk.unseen.add(relPath);
-      else if (entry.isDirectory()) await walk(relPath);
-      else if (entry.isFile() && isSupportedImageName(entry.name)) disk.files.add(relPath);
-      if (slice.isSpent) await slice.yieldIfSpent();
+    const pathOf = (name: string) => (folder ? `${folder}/${name}` : name);
+    const contents = await listFolder(root, folder);
+    if (!contents) {
+      disk.unseen.add(folder);
+      return;
     }
+    for (const name of contents.links) disk.unseen.add(pathOf(name));
+    await forEachInSlices(contents.files, (name) => {
+      if (isSupportedImageName(name) && !isSkippedName(name)) disk.files.add(pathOf(name));
+    });
+    for (const name of contents.folders) if (!isSkippedName(name)) await walk(pathOf(name));
   }
 
   await walk("");
@@ -39,9 +38,9 @@ export async function collectDiskFiles(root: string, ctx: TaskContext): Promise<
   return disk;
 }
 
-async function listFolder(root: string, folder: string): Promise<Dirent[] | null> {
+async function listFolder(root: string, folder: string): Promise<FolderContents | null> {
   try {
-    return await readdir(join(root, folder), { withFileTypes: true });
+    return await readFolder(join(root, folder));
   } catch (error) {
     // A scan that has seen nothing at all must not report that all is well.
     if (folder === "") throw error;

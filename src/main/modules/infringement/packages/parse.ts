@@ -1,5 +1,5 @@
-import { readdir } from "node:fs/promises";
 import { join } from "node:path";
+import { readFolder } from "@main/lib/folder";
 import { TimeSlice } from "@main/lib/time-slice";
 import { errorMessage } from "@shared/errors";
 import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
@@ -106,12 +106,13 @@ async function findLooseImages(root: string, manifest: RiskPackageManifest, reco
 
 /** Hidden entries are passed over, and links are not followed. */
 async function listImages(folder: string, prefix = ""): Promise<string[]> {
-  const paths: string[][] = [];
-  for (const entry of await readdir(folder, { withFileTypes: true })) {
-    const { name } = entry;
-    if (name.startsWith(".")) continue;
-    if (entry.isDirectory()) paths.push(await listImages(join(folder, name), `${prefix}${name}/`));
-    else if (IMAGE_NAME.test(name)) paths.push([`${prefix}${name}`]);
+  const isVisible = (name: string) => !name.startsWith(".");
+  const { files, folders } = await readFolder(folder);
+  const paths = [
+    files.filter((name) => isVisible(name) && IMAGE_NAME.test(name)).map((name) => prefix + name),
+  ];
+  for (const name of folders.filter(isVisible)) {
+    paths.push(await listImages(join(folder, name), `${prefix}${name}/`));
   }
   return paths.flat();
 }
