@@ -109,10 +109,13 @@ class IngestRepository {
       .get(name);
   }
 
+  /** Older versions on Windows stored backslashes. */
   findByPath(relPath: string): ImageFileRow | undefined {
     return this.dbService.connection
-      .prepare<[string], ImageFileRow>("SELECT id, file_path, file_hash FROM images WHERE file_path = ?")
-      .get(relPath);
+      .prepare<[string, string], ImageFileRow>(
+        "SELECT id, file_path, file_hash FROM images WHERE file_path IN (?, ?)",
+      )
+      .get(relPath, relPath.replaceAll("/", "\\"));
   }
 
   /** The stored paths that may be this one in another spelling: by their separators, or by their item code. */

@@ -2,7 +2,7 @@ export { isSkippedName, isSupportedImageName } from "./file-kinds";
 export { libraryService } from "./library-service";
 export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
 export * from "./path-safety";
-export { pathKey } from "./paths";
+export { joinStoredPath, modernPath, pathKey, toStoredPath } from "./paths";
 export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
 export { listTrash } from "./trash/list";

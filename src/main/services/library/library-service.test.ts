@@ -24,7 +24,7 @@ it.each(["狗", "2024/春", "..hidden"])("files the group %s below its category"
   const root = useLibraryRoot();
 
   expect(libraryService.groupDir("A", "T", name)).toBe(join(root, "A", "T", name));
-  expect(libraryService.relPath("A", "T", name, "a.png")).toBe(join("A", "T", name, "a.png"));
+  expect(libraryService.relPath("A", "T", name, "a.png")).toBe(`A/T/${name}/a.png`);
 });
 
 it.each(["..", "../M", "a/../../M", "a\\..\\..\\M", "/etc", "\\etc", "C:\\Users"])(

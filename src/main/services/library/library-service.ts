@@ -4,6 +4,7 @@ import { isReallyInside } from "@main/services/lan-path-guard";
 import { type SettingsService, settingsService } from "@main/services/settings";
 import { AppError } from "@shared/errors";
 import type { ScanFolderResult, ScannedCsv } from "@shared/types";
+import { joinStoredPath, toStoredPath } from "./paths";
 import { assertRootExists } from "./root-presence";
 import { scanDropped, scanImages } from "./scan";
 import { readCsvFiles, type ScanOptions } from "./scan-findings";
@@ -42,12 +43,12 @@ class LibraryService {
   }
 
   relPath(storeCode: string, categoryCode: string, groupName: string, filename: string): string {
-    return join(groupRelDir(storeCode, categoryCode, groupName), filename);
+    return toStoredPath(join(groupRelDir(storeCode, categoryCode, groupName), filename));
   }
 
   /** Checks nothing. A path from the database or from a page goes through `resolveLibraryFile`. */
   absPath(relPath: string): string {
-    return join(this.root(), relPath);
+    return joinStoredPath(this.root(), relPath);
   }
 
   /** The root itself is not inside, and neither is a link that leads out. */

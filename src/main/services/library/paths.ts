@@ -1,5 +1,5 @@
 import { statSync } from "node:fs";
-import { resolve } from "node:path";
+import { join, resolve, sep } from "node:path";
 import { isPathInside, isReallyInside } from "@main/services/lan-path-guard";
 import { AppError } from "@shared/errors";
 
@@ -18,6 +18,24 @@ export function splitLibraryPath(relPath: string): string[] {
   return relPath.split(/[/\\]+/);
 }
 
+/** The form in which paths are stored: with "/", which every system reads. */
+export function toStoredPath(nativeRelPath: string): string {
+  return nativeRelPath.split(sep).join("/");
+}
+
+/**
+ * A stored path in today's form. Older versions on Windows, and partners that still run them, write
+ * backslashes only. Beside a "/", a backslash is part of a name, as macOS allows it.
+ */
+export function modernPath(relPath: string): string {
+  return relPath.includes("/") ? relPath : relPath.replaceAll("\\", "/");
+}
+
+/** Where a stored path leads on this machine, judged by the text alone. */
+export function joinStoredPath(root: string, relPath: string): string {
+  return join(root, modernPath(relPath));
+}
+
 /** Equal for all spellings that the disks of macOS and Windows take for one path. */
 export function pathKey(relPath: string): string {
   return splitLibraryPath(relPath).join("/").normalize().toLowerCase();
@@ -26,7 +44,7 @@ export function pathKey(relPath: string): string {
 /** Null when the path is not safe or leads out of the library, through a link too. The file need not exist. */
 export function resolveLibraryFile(root: string, relPath: string): string | null {
   if (!isSafeLibraryRelPath(relPath)) return null;
-  const absPath = resolve(root, relPath);
+  const absPath = joinStoredPath(resolve(root), relPath);
   return isPathInside(absPath, resolve(root)) && isReallyInside(absPath, root) ? absPath : null;
 }
 

@@ -13,6 +13,7 @@ import {
   moveWithoutOverwrite,
   resolveLibraryFile,
   splitLibraryPath,
+  toStoredPath,
 } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -54,7 +55,7 @@ function requireArchiveFile(root: string, requestedPath: string): { relPath: str
   const entry = entryAt(path);
   if (!entry?.isFile()) throw new AppError("E_FS_NOT_FOUND", "文件不存在");
   if (!isSupportedImageName(path)) throw new AppError("E_PARAM", "命名不符合规范，无法补录");
-  return { relPath: relative(root, path), sizeBytes: entry.size };
+  return { relPath: toStoredPath(relative(root, path)), sizeBytes: entry.size };
 }
 
 function moveAndRecord(root: string, relPath: string, destination: Destination, content: Content): number {

@@ -1,13 +1,13 @@
-import { join, sep } from "node:path";
 import { pathExists } from "@main/lib/files";
 import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
-import { pathKey, splitLibraryPath } from "@main/services/library";
+import { joinStoredPath, modernPath, pathKey } from "@main/services/library";
 import type { DiskContents } from "./walk";
 
 /**
- * One file is one path. A record may spell it with the other system's separators, or in another letter
- * case on a disk that ignores case; it then takes the disk's spelling, in the database and in `records`.
+ * One file is one path. A record may spell it with backslashes, as older versions did on Windows, or in
+ * another letter case on a disk that ignores case; it then takes the disk's spelling, in the database and in
+ * `records`.
  */
 export async function adoptDiskSpelling(
   root: string,
@@ -24,11 +24,13 @@ export async function adoptDiskSpelling(
   const slice = new TimeSlice();
   for (const record of unmatched) {
     await slice.yieldIfSpent();
-    const nativePath = splitLibraryPath(record.file_path).join(sep);
-    const spelling = files.has(nativePath) ? nativePath : fileByKey.get(pathKey(nativePath));
+    const path = modernPath(record.file_path);
+    const spelling = files.has(path) ? path : fileByKey.get(pathKey(path));
+    if (!spelling) continue;
     // Where case counts, the record's own spelling finds nothing, and the file has really moved.
-    if (!spelling || !(await pathExists(join(root, nativePath))) || ingestRepository.findByPath(spelling))
-      continue;
+    if (spelling !== path && !(await pathExists(joinStoredPath(root, path)))) continue;
+    const holder = ingestRepository.findByPath(spelling);
+    if (holder && holder.id !== record.id) continue;
     ingestRepository.updateImagePath(record.id, spelling);
     record.file_path = spelling;
   }

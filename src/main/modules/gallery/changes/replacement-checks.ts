@@ -5,7 +5,7 @@ import { basename, extname } from "node:path";
 import { sharp } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
-import { resolveLibraryFile, trashBucketName } from "@main/services/library";
+import { modernPath, resolveLibraryFile, trashBucketName } from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";
 import { MAX_IMAGE_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
 import { AppError, errorMessage } from "@shared/errors";
@@ -37,11 +37,12 @@ export async function planReplacement(
   }
 
   // The stored folder is kept as written: its group may have been renamed since.
-  const folder = image.filePath.replace(/[^/\\]*$/, "");
+  const folder = modernPath(image.filePath).replace(/[^/]*$/, "");
   const filePath = `${folder}${image.name}.${extensionOf(source)}`;
   const target = resolveLibraryFile(root, filePath);
   if (!target) throw new AppError("E_FS_BAD_PATH", `替换后的目标路径非法：${filePath}`);
-  if (filePath !== image.filePath && ingestRepository.findByPath(filePath)) {
+  const holder = ingestRepository.findByPath(filePath);
+  if (holder && holder.id !== image.id) {
     throw new Error(`目标路径已被其他图片占用：${filePath}`);
   }
   return { root, image, file: { ...content, filePath }, target, bucket: trashBucketName("replace") };

@@ -1,7 +1,6 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
 import { placementRepository } from "@main/modules/placements";
-import { resolveLibraryFile } from "@main/services/library";
+import { joinStoredPath, resolveLibraryFile } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { proxyPath, proxyService } from "@main/services/proxy";
 import { errorMessage } from "@shared/errors";
@@ -24,7 +23,7 @@ export function getImageDetail(id: number): ImageDetail {
     categoryName: getCategory(image.categoryId)?.name ?? "",
     groupName: group?.name ?? "",
     groupCode: group?.code ?? null,
-    absolutePath: root ? join(root, image.filePath) : image.filePath,
+    absolutePath: root ? joinStoredPath(root, image.filePath) : image.filePath,
     proxyPath: root ? findCachedProxy(root, image.fileHash) : "",
     thumbPath: thumbPathFor(image),
     labels: getImageLabels(id),

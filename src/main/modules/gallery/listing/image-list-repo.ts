@@ -1,5 +1,5 @@
-import { join } from "node:path";
 import { dbService } from "@main/services/db";
+import { joinStoredPath } from "@main/services/library";
 import type { LabelCountsQuery } from "@shared/ipc";
 import type { ImageListItem, ImageRecord, LabelCount, ListImagesQuery, Page } from "@shared/types";
 import { localRoot, thumbCtx, thumbPathFor } from "../image-paths";
@@ -80,7 +80,7 @@ export function listAbsolutePaths(ids: readonly number[]): { id: number; path: s
       SELECT wanted.value AS id, i.file_path AS path
       FROM json_each(?) wanted LEFT JOIN images i ON i.id = wanted.value ORDER BY wanted.key`)
     .all(JSON.stringify(ids))
-    .map(({ id, path }) => ({ id, path: root && path ? join(root, path) : path }));
+    .map(({ id, path }) => ({ id, path: root && path ? joinStoredPath(root, path) : path }));
 }
 
 /** By rising id, and read as the caller goes on: all rows of a large library at once would block. */
