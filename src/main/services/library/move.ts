@@ -3,13 +3,14 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmdirSync,
   type Stats,
   statSync,
   unlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
-import { dirname } from "node:path";
+import { dirname, resolve } from "node:path";
 import { tempPathBeside } from "@main/lib/files";
 import { retryWhileHeldSync } from "@main/lib/held-files";
 import { AppError, errorCode } from "@shared/errors";
@@ -22,12 +23,27 @@ import { AppError, errorCode } from "@shared/errors";
  * would do both in one step, but the exFAT of most external drives has none.
  */
 export function moveWithoutOverwrite(source: string, target: string): void {
-  mkdirSync(dirname(target), { recursive: true });
+  inFolder(dirname(target), () => {
+    try {
+      renameToFreeName(source, target);
+    } catch (error) {
+      if (errorCode(error) !== "EXDEV") throw error;
+      moveAcrossDevices(source, target);
+    }
+  });
+}
+
+/**
+ * Makes the folder if need be, and takes away again what it made when `use` fails. A drive may be unplugged
+ * at any moment, and new folders in its empty mount point would pass for a library.
+ */
+export function inFolder<T>(folder: string, use: () => T): T {
+  const topmostNew = mkdirSync(folder, { recursive: true });
   try {
-    renameToFreeName(source, target);
+    return use();
   } catch (error) {
-    if (errorCode(error) !== "EXDEV") throw error;
-    moveAcrossDevices(source, target);
+    if (topmostNew) removeEmptyFolders(folder, resolve(topmostNew));
+    throw error;
   }
 }
 
@@ -49,6 +65,15 @@ export function removeQuietly(file: string): void {
   try {
     unlinkSync(file);
   } catch {}
+}
+
+function removeEmptyFolders(folder: string, topmost: string): void {
+  try {
+    rmdirSync(folder);
+    if (folder !== topmost) removeEmptyFolders(dirname(folder), topmost);
+  } catch {
+    // Somebody else uses it by now.
+  }
 }
 
 function renameToFreeName(source: string, target: string): void {

@@ -7,6 +7,7 @@ import { useTinyModel } from "@kit/models";
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { writeTree } from "@kit/tree";
 import { registerCommonIpc } from "@main/modules/common";
 import { RebuildVectorsTask } from "@main/modules/embedding";
 import { galleryRepository } from "@main/modules/gallery";
@@ -44,6 +45,12 @@ it.each([
 
   expect(rowsOf(dbService, "images")).toMatchObject([{ id: 1, vector_status: "ok" }]);
   expect(readdirSync(root)).toEqual([]);
+});
+
+it("is not taken in by previews that were written into the mount point", async () => {
+  writeTree(root, { "_proxy/a.jpg": "", "_thumbnails/A/T/A_T_000001.webp": "", ".DS_Store": "" });
+
+  await expect(runTask(new SyncTask())).rejects.toThrow("磁盘可能没有连接");
 });
 
 it("takes the empty folder once the user has chosen it again", async () => {

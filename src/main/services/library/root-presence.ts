@@ -1,14 +1,17 @@
 // An unplugged drive often leaves its mount point behind, as an empty folder at the library's path.
 
-import { opendirSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists } from "@main/lib/files";
 import { holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { AppError } from "@shared/errors";
-import { THUMBNAILS_FOLDER } from "./file-kinds";
+import { isSkippedName, THUMBNAILS_FOLDER } from "./file-kinds";
 import { assertRootIsFolder } from "./paths";
+
+/** An empty folder. The dot hides it from every scan. */
+const CHOSEN_MARK = ".gravomi-library";
 
 export function assertRootExists(root: string): void {
   assertRootIsFolder(root);
@@ -26,23 +29,28 @@ export async function isRootPresent(root: string): Promise<boolean> {
 
 /** For a folder that the user has just chosen: however empty, it is the library from now on. */
 export async function markChosenRoot(root: string): Promise<void> {
-  if (isEmptyFolder(root)) await mkdir(join(root, THUMBNAILS_FOLDER));
+  if (holdsNoDesigns(root)) await mkdir(join(root, CHOSEN_MARK), { recursive: true });
 }
 
 /** On a partner the images are the host's, and say nothing about the folder here. */
 function isLeftBehind(root: string): boolean {
-  return isEmptyFolder(root) && !holdsHostCopy() && ingestRepository.hasImages();
+  return holdsNoDesigns(root) && !holdsHostCopy() && ingestRepository.hasImages();
 }
 
-function isEmptyFolder(path: string): boolean {
+/** Our own folders don't count: a preview may have been written when the drive had just gone. */
+function holdsNoDesigns(root: string): boolean {
+  const names = namesIn(root);
+  if (names === null || names.includes(CHOSEN_MARK)) return false;
+  // Earlier versions marked a chosen folder with an empty one for the thumbnails.
+  if (names.includes(THUMBNAILS_FOLDER) && namesIn(join(root, THUMBNAILS_FOLDER))?.length === 0) return false;
+  return names.every(isSkippedName);
+}
+
+/** Null when the folder cannot be read. A library's root holds a few names: one for each shop. */
+function namesIn(path: string): string[] | null {
   try {
-    const folder = opendirSync(path, { bufferSize: 1 });
-    try {
-      return folder.readSync() === null;
-    } finally {
-      folder.closeSync();
-    }
+    return readdirSync(path);
   } catch {
-    return false;
+    return null;
   }
 }

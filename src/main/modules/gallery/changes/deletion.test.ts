@@ -1,4 +1,5 @@
-import { existsSync, renameSync, writeFileSync } from "node:fs";
+import fs, { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { basename, join } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
@@ -9,7 +10,7 @@ import { randomVector } from "@kit/vectors";
 import { dbService } from "@main/services/db";
 import { trashBucketName } from "@main/services/library";
 import { vectorStore } from "@main/services/vector";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { galleryRepository as gallery } from "../repository";
 
 const fileOf = (id: number) => `A/T/组1/A_T_${`${id}`.padStart(6, "0")}.png`;
@@ -111,3 +112,23 @@ it("refuses while the library's drive is unplugged", async () => {
 
   expect([imageIds(), existsSync(root)]).toEqual([[1], false]);
 });
+
+it.each(["stays behind", "goes too"])(
+  "keeps the records whose files it could not move when the drive goes midway and its mount point %s",
+  async (mountPoint) => {
+    const { root, ids } = makeLibrary(3);
+    const spy = vi.spyOn(fs, "renameSync").mockImplementationOnce((from, to) => {
+      spy.mockRestore();
+      syncBuiltinESMExports();
+      renameSync(from, to);
+      renameSync(root, join(tempDir(), "unplugged"));
+      if (mountPoint === "stays behind") mkdirSync(root);
+    });
+    syncBuiltinESMExports();
+
+    expect(await gallery.deleteImages(ids)).toEqual({ deleted: 1, skipped: [2, 3] });
+
+    expect(imageIds()).toEqual([2, 3]);
+    expect(existsSync(root) ? readdirSync(root) : []).toEqual([]);
+  },
+);

@@ -77,7 +77,7 @@ class Deletion {
   private moveToTrash({ id, filePath }: ImageRecord): TrashResult {
     if (!this.root) return { trashed: false, reason: "missing" };
     const meta = { kind: "delete", originalRelPath: filePath, imageId: id } as const;
-    const move = moveLibraryFileToTrash(this.root, filePath, this.bucket, meta);
+    const move = this.confirmed(moveLibraryFileToTrash(this.root, filePath, this.bucket, meta), this.root);
     if (move.trashed) {
       logInfo("MAIN", `[gallery] 图片已移入回收站 ${filePath} -> ${move.trashPath}`);
     } else if (move.reason === "unsafe") {
@@ -86,6 +86,17 @@ class Deletion {
       logWarn("MAIN", `[gallery] 原图归档失败，保留记录并跳过删除 ${filePath}: ${move.error ?? "未知错误"}`);
     }
     return move;
+  }
+
+  /** The drive may have gone since the batch began. Then no file is known to be missing. */
+  private confirmed(move: TrashResult, root: string): TrashResult {
+    if (move.trashed || move.reason === "failed") return move;
+    try {
+      assertRootExists(root);
+      return move;
+    } catch (error) {
+      return { trashed: false, reason: "failed", error: errorMessage(error) };
+    }
   }
 
   /** Puts the batch's files back and gives the error to fail with. */

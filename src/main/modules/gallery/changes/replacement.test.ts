@@ -100,7 +100,7 @@ it("accepts the archived file itself", async () => {
 });
 
 it("restores a design whose whole folder is gone", async () => {
-  rmSync(join(root, "A"), { recursive: true });
+  rmSync(join(root, "A/T"), { recursive: true });
 
   await gallery.replaceImage(1, source);
 

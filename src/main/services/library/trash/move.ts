@@ -1,7 +1,6 @@
-import { mkdirSync } from "node:fs";
 import { basename, dirname, join, parse, resolve } from "node:path";
 import { errorMessage } from "@shared/errors";
-import { entryAt, moveWithoutOverwrite, removeQuietly } from "../move";
+import { entryAt, inFolder, moveWithoutOverwrite, removeQuietly } from "../move";
 import { assertRootIsFolder, resolveLibraryFile } from "../paths";
 import { parseBucket, removeBucketIfEmpty, TRASH_ROOT } from "./buckets";
 import { type TrashMetaInput, trashMetaPath, writeTrashMeta } from "./sidecar";
@@ -22,12 +21,12 @@ export function moveLibraryFileToTrash(
 ): TrashResult {
   const abs = resolveLibraryFile(root, relPath) ?? undefined;
   try {
-    // On an unplugged drive the file would pass for missing, and the caller would drop its record.
+    const entry = abs === undefined ? undefined : entryAt(abs);
+    // On an unplugged drive the file would pass for missing, and the caller would drop its record. The root is
+    // looked at afterwards: a drive that is there now was there when the file was not found.
     assertRootIsFolder(root);
-    if (!abs) return { trashed: false, reason: "unsafe" };
-    const entry = entryAt(abs);
+    if (!abs || entry?.isDirectory()) return { trashed: false, reason: "unsafe" };
     if (!entry) return { trashed: false, reason: "missing", abs };
-    if (entry.isDirectory()) return { trashed: false, reason: "unsafe" };
 
     const bucketDir = resolve(root, TRASH_ROOT, isPlainFolderName(bucket) ? bucket : "misc");
     return { trashed: true, abs, trashPath: moveIntoBucket(abs, bucketDir, meta) };
@@ -54,17 +53,18 @@ function isPlainFolderName(name: string): boolean {
 }
 
 function moveIntoBucket(file: string, bucketDir: string, meta: TrashMetaInput | undefined): string {
-  mkdirSync(bucketDir, { recursive: true });
-  const trashPath = uniqueTrashPath(bucketDir, basename(file));
-  // The sidecar goes first: a crash in between then leaves a stray sidecar, not a design without its place.
-  if (meta) writeTrashMeta(trashPath, meta);
-  try {
-    moveWithoutOverwrite(file, trashPath);
-  } catch (error) {
-    clearTracesOf(trashPath);
-    throw error;
-  }
-  return trashPath;
+  return inFolder(bucketDir, () => {
+    const trashPath = uniqueTrashPath(bucketDir, basename(file));
+    // The sidecar goes first: a crash in between then leaves a stray sidecar, not a design without its place.
+    if (meta) writeTrashMeta(trashPath, meta);
+    try {
+      moveWithoutOverwrite(file, trashPath);
+    } catch (error) {
+      removeQuietly(trashMetaPath(trashPath));
+      throw error;
+    }
+    return trashPath;
+  });
 }
 
 function uniqueTrashPath(bucketDir: string, filename: string): string {
