@@ -1,6 +1,6 @@
 /** What the main process is made of, as ordered lists: a new feature adds its lines here. */
 
-import { errorMessage } from "@shared/errors";
+import { errorMessage, isDiskFull } from "@shared/errors";
 import { shell } from "@shell/index";
 import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
 import { registerCompressIpc } from "./modules/compress";
@@ -27,6 +27,7 @@ import {
 import { applyServerModeSettings, stopServer } from "./server-host";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
+import { writeFailure } from "./services/fs-guard";
 import { logInfo, logWarn } from "./services/logger";
 import { purgeUnfinishedDownloads } from "./services/model-download";
 import { stopModelThreads } from "./services/onnx";
@@ -113,7 +114,12 @@ export function shutdown(): Promise<void> {
 }
 
 function openDatabase(): void {
-  dbService.init(shell.info.userDataDir);
+  const { userDataDir } = shell.info;
+  try {
+    dbService.init(userDataDir);
+  } catch (error) {
+    throw isDiskFull(error) ? writeFailure(error, userDataDir, "数据目录") : error;
+  }
   logInfo("MAIN", `[bootstrap] 数据库就绪: ${dbService.path}`);
 }
 

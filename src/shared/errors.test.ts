@@ -21,6 +21,9 @@ describe("errors", () => {
   it.each([
     ["磁盘空间不足", { code: "ENOSPC", message: "ENOSPC: no space left on device, write" }],
     ["磁盘空间不足", { code: "SQLITE_FULL", message: "database or disk is full" }],
+    ["磁盘空间不足", { code: "SQLITE_IOERR_SHMSIZE", message: "disk I/O error" }],
+    ["磁盘读写出错，可能空间不足或连接不稳", { code: "SQLITE_IOERR_WRITE", message: "disk I/O error" }],
+    ["磁盘是只读的", { code: "SQLITE_READONLY", message: "attempt to write a readonly database" }],
     ["磁盘空间不足", { message: "a.png: write error\nsystem error: No space left on device" }],
     ["文件正被其他程序占用", { code: "EBUSY", message: "EBUSY: resource busy or locked" }],
     ["没有访问权限", { code: "EACCES", message: "EACCES: permission denied" }],

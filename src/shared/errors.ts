@@ -90,11 +90,19 @@ export function shouldSilenceIpcLog(error: unknown): boolean {
   return error instanceof AppError && error.quietLog;
 }
 
+const DISK_FULL = {
+  cause: "磁盘空间不足",
+  // The last of the codes comes when the file that a database keeps beside itself cannot grow.
+  sign: /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE) |error: No space left on device/,
+};
+
 /** The failures of a disk that the user can do something about. libvips reports them in words only. */
 const DISK_TROUBLES = [
-  { cause: "磁盘空间不足", sign: /^(ENOSPC|EDQUOT|SQLITE_FULL) |error: No space left on device/ },
+  DISK_FULL,
+  { cause: "磁盘读写出错，可能空间不足或连接不稳", sign: /^(EIO|SQLITE_IOERR\w*) / },
+  { cause: "磁盘是只读的", sign: /^(EROFS|SQLITE_READONLY\w*) |error: Read-only file system/ },
   { cause: "文件正被其他程序占用", sign: /^EBUSY |error: The process cannot access the file/ },
-  { cause: "没有访问权限", sign: /^(EACCES|EROFS) |error: (Permission denied|Read-only file system)/ },
+  { cause: "没有访问权限", sign: /^EACCES |error: Permission denied/ },
   // Windows also answers this for a file that another program holds open.
   { cause: "没有访问权限，或文件正被占用", sign: /^EPERM / },
 ];
@@ -107,6 +115,10 @@ export function errorMessage(error: unknown): string {
   const trouble = DISK_TROUBLES.find(({ sign }) => sign.test(`${errorCode(error)} ${message}`));
   // An error that has been wrapped, or has crossed to the page, has been through here before.
   return trouble && !message.includes(trouble.cause) ? `${trouble.cause}：${message}` : message;
+}
+
+export function isDiskFull(error: unknown): boolean {
+  return DISK_FULL.sign.test(`${errorCode(error)} ${textField(error, "message")}`);
 }
 
 /** The code of whatever was thrown: one of ours, the system's ("ENOENT") or the database's. */

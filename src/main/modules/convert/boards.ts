@@ -19,6 +19,8 @@ export async function buildBoards(images: readonly ScannedFile[], target: PixelS
     images,
     (image) => buildBoard(image, target, proxyRoot),
     ({ filename }, _index, error) => {
+      // The disk takes no previews, be the pictures as good as they may.
+      if (errorCode(error) === "E_FS_LOCKED") throw error;
       const message = errorMessage(error);
       logWarn("MAIN", `[convert:start-session] 跳过损坏文件 ${filename}: ${message}`);
       const isTooLarge = errorCode(error) === "E_IMAGE_TOO_LARGE";

@@ -60,6 +60,14 @@ it("does not call a picture damaged that has too many pixels", async () => {
   await expect(start()).rejects.toThrow(/^无可加载的图片（巨幅\.jpg：图片像素过多[^损]+$/);
 });
 
+it("names the library's folder when that takes no previews, and calls no picture damaged", async () => {
+  const root = useLibraryRoot();
+  writeTree(root, { _proxy: "in the way" });
+  await makeImage(join(folder, "a.png"));
+
+  await expect(start()).rejects.toThrow(`图库目录当前不可写入（EEXIST）：${root}，`);
+});
+
 it("lets a custom size win over the preset and its bleed, also while the library's drive is away", async () => {
   const root = useLibraryRoot();
   rmSync(root, { recursive: true });

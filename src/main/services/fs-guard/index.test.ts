@@ -45,6 +45,7 @@ describe("ensureOutputWritable", () => {
 
   it.each([
     ["ENOENT", "所在磁盘可能已断开"],
+    ["ENOSPC", "所在的磁盘空间不足"],
     ["EROFS", "位于只读磁盘"],
     ["EPERM", "没有输出目录的写入权限"],
     ["EBUSY", "正被其他程序占用"],

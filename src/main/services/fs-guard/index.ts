@@ -1,6 +1,8 @@
 import { checkFolderLock, type LockCheckResult } from "./folder-lock";
 import { ensureOutputWritable } from "./write-probe";
 
+export { writeFailure } from "./write-probe";
+
 class FsGuardService {
   /** Creates the folder if need be. A batch asks first, so that it fails at once and not after dozens of images. */
   ensureOutputWritable(dir: string): Promise<void> {

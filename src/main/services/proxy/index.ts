@@ -4,6 +4,7 @@ import { rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
 import { sharp, uprightWithin } from "@main/lib/sharp";
+import { writeFailure } from "@main/services/fs-guard";
 import { hashService } from "@main/services/hash";
 import { PROXY } from "@shared/constants";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
@@ -26,7 +27,13 @@ class ProxyService {
     // A JPEG would turn transparent areas black, and the board shows its background through them.
     const format = (await hasAlpha(source)) ? "png" : "jpg";
     const proxy = proxyPath(root, fileHash, format);
-    if (!(await isUpToDate(proxy, source))) await writeFileAtomically(proxy, await render(source, format));
+    if (await isUpToDate(proxy, source)) return proxy;
+
+    const picture = await render(source, format);
+    await writeFileAtomically(proxy, picture).catch((error) => {
+      // Nothing is wrong with the picture: the user must hear which disk does not take its copy.
+      throw writeFailure(error, root, root === this.fallbackProxyRoot() ? "数据目录" : "图库目录");
+    });
     return proxy;
   }
 

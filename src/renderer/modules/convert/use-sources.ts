@@ -42,7 +42,7 @@ export function useSources(isInUse: boolean) {
     const { stageDir, staged, skipped } = await invoke("import:stage-files", {
       filePaths: items.map(({ path }) => path),
     });
-    if (staged.length === 0) throw new Error("图片拷贝失败，无法进入编辑");
+    if (staged.length === 0) throw new Error(`无法进入编辑：${skipped[0]?.reason ?? "图片拷贝失败"}`);
     if (skipped[0]) {
       const { filename, reason } = skipped[0];
       toastError(`${skipped.length} 张图片未能加载（${filename}：${reason}）`);

@@ -62,7 +62,8 @@ async function copyKeptImages(unstaged: FileFailure[]): Promise<CarriedBatch> {
   if (!result || filePaths.length === 0) throw new Error("没有保留的图片，无法进入图库去重");
 
   const copy = await invoke("import:stage-files", { filePaths, hold: true });
-  if (copy.staged.length === 0) throw new Error("图片拷贝失败，无法进入图库去重");
+  if (copy.staged.length === 0)
+    throw new Error(`无法进入图库去重：${copy.skipped[0]?.reason ?? "图片拷贝失败"}`);
   const failed = [...outsideGroups(result.failed, result.groups), ...unstaged, ...unstagedOf(copy)];
   const { total, scannedAt } = result;
   return { dir: copy.stageDir, count: copy.staged.length, total, scannedAt, excluded, failed };

@@ -63,7 +63,7 @@ export function useIntake(isBusy: boolean) {
   async function stage(): Promise<string> {
     if (stageDir) return stageDir;
     const copy = await invoke("import:stage-files", { filePaths: items.map(({ path }) => path) });
-    if (copy.staged.length === 0) throw new Error("图片拷贝失败，无法去重");
+    if (copy.staged.length === 0) throw new Error(`无法去重：${copy.skipped[0]?.reason ?? "图片拷贝失败"}`);
     releaseStageDir(copy.stageDir);
     setUnstaged(unstagedOf(copy));
     return copy.stageDir;
