@@ -130,6 +130,7 @@ it.each([
   ["the folder among groups without a code", null, "草", null, "草"],
   ["the folder, whatever its code", null, "狗", null, "狗"],
   ["the number when the folder has its former name", null, "旧名", 8, "草"],
+  ["the deleted design's place, when the folder's name went to another group", null, "花", 8, "草"],
   ["the first group without a code", null, null, 1, "花"],
   ["nothing for an unknown code", "CAT", null, null, undefined],
 ])("resolves a group by %s", (_rule, groupCode, folder, seq, expected) => {
