@@ -97,6 +97,7 @@ describe("the trash", () => {
     date: bucket,
     sizeBytes: 1,
     mtime: "2026-01-01T00:00:00Z",
+    trashedAt: null,
   });
   const ENTRIES = [entry("a.png"), entry("b.png", "delete-2"), entry("c.png")];
   const twoAtATime = ({ offset = 0 }) => ({
@@ -106,9 +107,9 @@ describe("the trash", () => {
     hasMore: offset === 0,
   });
 
-  async function openTrash(handlers: FakeHandlers) {
+  async function openTrash(handlers: FakeHandlers, onOpenSync = (_paths: string[]) => {}) {
     const api = installFakeApi({ "trash:list": twoAtATime, ...handlers });
-    await act(async () => render(<TrashPanel onOpenSync={() => {}} onClose={() => {}} />));
+    await act(async () => render(<TrashPanel onOpenSync={onOpenSync} onClose={() => {}} />));
     return api;
   }
 
@@ -145,6 +146,29 @@ describe("the trash", () => {
       ["error: 恢复失败：文件不存在"],
       null,
     ]);
+  });
+
+  it("hands all restored designs to the inventory, and not only the last", async () => {
+    const onOpenSync = vi.fn();
+    await openTrash(
+      {
+        "trash:restore": ({ ids }) => ({
+          restored: 1,
+          failed: [],
+          restoredPaths: ids,
+          needsManualImport: [],
+        }),
+      },
+      onOpenSync,
+    );
+    for (const row of [0, 1]) {
+      const button = screen.getAllByRole("button", { name: "恢复" }).at(row) as HTMLElement;
+      await act(async () => fireEvent.click(button));
+    }
+
+    await clickButtons("去盘点并重新入库");
+
+    expect(onOpenSync).toHaveBeenCalledWith(["a.png", "b.png"]);
   });
 
   it("does not call a trash empty that it could not read", async () => {

@@ -1,9 +1,9 @@
-import { Button, ConfirmDialog, Dialog, Notice } from "@renderer/components/ui";
+import { Button, ConfirmDialog, Dialog, Notice, ShortList } from "@renderer/components/ui";
 import { formatFileSize } from "@renderer/lib/intake/intake";
-import type { TrashEntry, TrashRestoreResult } from "@shared/types";
+import type { TrashEntry } from "@shared/types";
 import { useState } from "react";
 import { TrashList } from "./trash-list";
-import { type Trash, useTrash } from "./use-trash";
+import { type RestoredFiles, type Trash, useTrash } from "./use-trash";
 
 interface TrashPanelProps {
   /** A restore only puts the file back. The inventory then gives it a record again. */
@@ -35,7 +35,7 @@ export function TrashPanel({ onOpenSync, onClose }: TrashPanelProps) {
         }
       </p>
       {/* Outside the list that scrolls, so that it is in sight whichever row was restored. */}
-      {trash.lastRestore && <LastRestore {...trash.lastRestore} onOpenSync={onOpenSync} />}
+      {trash.restored.restoredPaths.length > 0 && <Restored {...trash.restored} onOpenSync={onOpenSync} />}
       <TrashList trash={trash} onPurge={setPurgeTarget} />
       {purgeTarget && (
         <PurgeConfirmation trash={trash} target={purgeTarget} onClose={() => setPurgeTarget(null)} />
@@ -44,11 +44,11 @@ export function TrashPanel({ onOpenSync, onClose }: TrashPanelProps) {
   );
 }
 
-function LastRestore({
+function Restored({
   restoredPaths,
   needsManualImport,
   onOpenSync,
-}: TrashRestoreResult & Pick<TrashPanelProps, "onOpenSync">) {
+}: RestoredFiles & Pick<TrashPanelProps, "onOpenSync">) {
   return (
     <Notice
       tone="success"
@@ -56,7 +56,7 @@ function LastRestore({
       className="mx-5 mb-3 shrink-0 animate-rise-in ring-2 ring-success/40"
     >
       <p className="text-gray-400">磁盘落点：</p>
-      <Paths paths={restoredPaths} />
+      <Paths label="磁盘落点" paths={restoredPaths} />
       <div className="my-1.5 flex items-center gap-3">
         <Button variant="primary" onClick={() => onOpenSync(restoredPaths)}>
           去盘点并重新入库
@@ -64,21 +64,19 @@ function LastRestore({
         恢复只放回文件，需要重新入库才会出现在图库
       </div>
       {needsManualImport.length > 0 && (
-        <p className="text-warning">
-          以下文件文件名无法识别归属（旧版重名归档），盘点无法自动补录，需手动改名后入库：
-        </p>
+        <>
+          <p className="text-warning">
+            以下文件文件名无法识别归属（旧版重名归档），盘点无法自动补录，需手动改名后入库：
+          </p>
+          <Paths label="需手动改名" paths={needsManualImport} />
+        </>
       )}
-      <Paths paths={needsManualImport} />
     </Notice>
   );
 }
 
-function Paths({ paths }: { paths: string[] }) {
-  return paths.map((path) => (
-    <p key={path} title={path} className="truncate font-mono">
-      {path}
-    </p>
-  ));
+function Paths({ label, paths }: { label: string; paths: string[] }) {
+  return <ShortList label={label} rows={paths} textOf={(path) => path} className="font-mono" />;
 }
 
 function Footer({ trash, onPurgeAll }: { trash: Trash; onPurgeAll: () => void }) {

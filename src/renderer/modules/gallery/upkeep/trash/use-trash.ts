@@ -14,10 +14,13 @@ const EMPTY: TrashListResult = { entries: [], total: 0, totalBytes: 0, hasMore: 
 
 export type Trash = ReturnType<typeof useTrash>;
 
+/** Of all restores since the panel was opened: they are registered in one step. */
+export type RestoredFiles = Pick<TrashRestoreResult, "restoredPaths" | "needsManualImport">;
+
 export function useTrash() {
   const { list, state, loadAfter } = useTrashList();
   const [isBusy, setBusy] = useState(false);
-  const [lastRestore, setLastRestore] = useState<TrashRestoreResult | null>(null);
+  const [restored, setRestored] = useState<RestoredFiles>({ restoredPaths: [], needsManualImport: [] });
   // The main process would refuse a restore or a purge meanwhile.
   const isTaskRunning = useTaskStore(({ tasks }) => runningTaskCount(tasks) > 0);
 
@@ -35,7 +38,10 @@ export function useTrash() {
   async function restore(id: string): Promise<void> {
     const result = await invoke("trash:restore", { ids: [id] });
     if (result.restored > 0) {
-      setLastRestore(result);
+      setRestored((before) => ({
+        restoredPaths: [...before.restoredPaths, ...result.restoredPaths],
+        needsManualImport: [...before.needsManualImport, ...result.needsManualImport],
+      }));
       toastSuccess(`已恢复 ${result.restored} 个文件，文件已放回磁盘`);
       toastInfo("需重新入库后才会重新出现在图库：点下方「去盘点并重新入库」");
       void refreshGallery();
@@ -46,7 +52,7 @@ export function useTrash() {
   return {
     ...list,
     state,
-    lastRestore,
+    restored,
     isBusy,
     isTaskRunning,
     canWrite: !isBusy && !isTaskRunning,
