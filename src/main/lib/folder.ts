@@ -30,6 +30,11 @@ export function isSystemFolderName(name: string): boolean {
   return SYSTEM_FOLDERS.has(name.toLowerCase());
 }
 
+/** What a system's file window leaves in any folder that it has shown. */
+export function isSystemFileName(name: string): boolean {
+  return /^(\.ds_store|thumbs\.db|desktop\.ini)$/i.test(name) || isCompanionName(name);
+}
+
 /** macOS keeps what a stick cannot store of "a.png" in "._a.png", which looks like a second picture. */
 export function isCompanionName(name: string): boolean {
   return name.startsWith("._");

@@ -21,12 +21,14 @@ export interface TrashEntry {
   filename: string;
   sizeBytes: number;
   mtime: IsoTime;
+  /** When it was deleted or replaced. Null without a readable sidecar. */
+  trashedAt: IsoTime | null;
   /** Null without a readable sidecar. */
   originalRelPath: LibraryPath | null;
 }
 
 export interface TrashListResult {
-  /** Newest `mtime` first. */
+  /** Newest deletion first. */
   entries: TrashEntry[];
   /** Count and size of all entries of the requested kind, independent of paging. */
   total: number;

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, symlinkSync, unlinkSync, utimesSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, unlinkSync, utimesSync } from "node:fs";
 import { join, normalize } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { request } from "@kit/shell";
@@ -26,14 +26,19 @@ function entry(id: string, content: string, sidecar: object): Tree {
 }
 
 describe("listing", () => {
-  it("pages through all buckets, newest file first", async () => {
+  it("pages through all buckets, the newest deletion first", async () => {
     const [a, b, c] = [`${DELETED}/a.jpg`, `${DELETED}/b.jpg`, "_trash/replace-task-legacy-1/c.jpg"];
-    writeTree(root, { ...entry(a, "1", { originalRelPath: HOME }), [b]: "22", [c]: "333" });
-    for (const id of [a, b, c]) utimesSync(join(root, id), 0, id === c ? 2 : 1);
+    const [early, late] = ["2026-11-06T08:00:00.000Z", "2026-11-06T09:00:00.000Z"];
+    writeTree(root, {
+      ...entry(a, "1", { originalRelPath: HOME, trashedAt: late }),
+      ...entry(b, "22", { trashedAt: early }),
+      [c]: "333",
+      [`${DELETED}/.DS_Store`]: "",
+    });
+    for (const id of [a, b, c]) utimesSync(join(root, id), 0, id === a ? 1 : 2);
 
     expect(await request("trash:list", {})).toMatchObject({
       entries: [
-        { id: c, kind: "replace", date: "历史批次" },
         {
           id: a,
           kind: "delete",
@@ -42,9 +47,11 @@ describe("listing", () => {
           filename: "a.jpg",
           sizeBytes: 1,
           mtime: "1970-01-01T00:00:01.000Z",
+          trashedAt: late,
           originalRelPath: HOME,
         },
         { id: b, originalRelPath: null },
+        { id: c, kind: "replace", date: "历史批次", trashedAt: null },
       ],
       hasMore: false,
     });
@@ -55,9 +62,15 @@ describe("listing", () => {
       hasMore: true,
     });
     expect(await request("trash:list", { offset: 2 })).toMatchObject({
-      entries: [{ id: b }],
+      entries: [{ id: c }],
       hasMore: false,
     });
+  });
+
+  it("names the folder whose drive is unplugged, instead of calling the trash empty", async () => {
+    rmSync(root, { recursive: true });
+
+    await expect(request("trash:list", {})).rejects.toThrow(`图库根目录不存在: ${root}`);
   });
 
   it("answers while a task runs, when restoring and purging are refused", async () => {

@@ -29,9 +29,10 @@ function write<T>(change: (root: string) => Promise<T>): Promise<T> {
   });
 }
 
+/** With the drive unplugged, the trash would look empty. */
 function ownRoot(): string {
   assertLocalLibrary();
-  return libraryService.root();
+  return libraryService.existingRoot();
 }
 
 function isRecorded(relPath: string): boolean {

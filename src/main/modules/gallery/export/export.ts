@@ -2,7 +2,7 @@ import { copyFile } from "node:fs/promises";
 import { extname, resolve } from "node:path";
 import { createFileAtomically, pathExists } from "@main/lib/files";
 import { fsGuardService } from "@main/services/fs-guard";
-import { resolveLibraryFile } from "@main/services/library";
+import { assertRootExists, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { errorMessage } from "@shared/errors";
@@ -17,6 +17,8 @@ type ExportResult = Required<IpcData<"images:export">>;
 export async function exportImages(request: IpcArgs<"images:export">[0]): Promise<ExportResult> {
   const { outputDir, ids, names, scope } = request;
   const root = requireRoot();
+  // With the drive unplugged, each file would be reported as missing.
+  assertRootExists(root);
   await settleInterruptedSwap();
   await fsGuardService.ensureOutputWritable(outputDir);
 

@@ -1,4 +1,6 @@
-import { rmdirSync } from "node:fs";
+import { readdirSync, rmdirSync, unlinkSync } from "node:fs";
+import { join } from "node:path";
+import { isSystemFileName } from "@main/lib/folder";
 import type { TrashKind } from "@shared/types";
 
 export const TRASH_ROOT = "_trash";
@@ -21,6 +23,14 @@ export function parseBucket(name: string): Bucket | null {
   if (kind !== "delete" && kind !== "replace") return null;
   const day = /^(\d{4})(\d\d)(\d\d)$/.exec(suffix);
   return { bucket: name, kind, date: day ? day.slice(1).join("-") : "历史批次" };
+}
+
+/** Also when the system's file window has left its own files in it. */
+export function removeSpentBucket(bucketDir: string): void {
+  const names = readdirSync(bucketDir);
+  if (!names.every(isSystemFileName)) return;
+  for (const name of names) unlinkSync(join(bucketDir, name));
+  removeBucketIfEmpty(bucketDir);
 }
 
 export function removeBucketIfEmpty(bucketDir: string): void {

@@ -1,10 +1,11 @@
 import { lstatSync, type Stats } from "node:fs";
-import { readdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
+import { isSystemFileName, readFolder } from "@main/lib/folder";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { isPathInside, isReallyInside } from "@main/services/lan-path-guard";
 import { AppError, errorMessage } from "@shared/errors";
 import type { TrashOperationFailure } from "@shared/types";
+import { entryAt } from "../move";
 import { isSafeLibraryRelPath, splitLibraryPath } from "../paths";
 import { type Bucket, parseBucket, TRASH_ROOT } from "./buckets";
 
@@ -31,18 +32,18 @@ export function requireTrashEntry(root: string, id: string): string {
   return path;
 }
 
-/** Links are never followed, and a folder that cannot be read counts as empty. */
+/** Links are never followed. What cannot be read is an error, and no empty trash. */
 export async function readBuckets(root: string): Promise<BucketContents[]> {
   const trashDir = usableTrashDir(root);
   if (trashDir === null) return [];
 
   const buckets: BucketContents[] = [];
-  for (const folder of await readFolder(trashDir)) {
-    const bucket = folder.isDirectory() && parseBucket(folder.name);
+  for (const name of (await readFolder(trashDir)).folders) {
+    const bucket = parseBucket(name);
     if (!bucket) continue;
-    const path = join(trashDir, folder.name);
-    const files = (await readFolder(path)).filter((entry) => entry.isFile());
-    buckets.push({ ...bucket, path, filenames: files.map((file) => file.name) });
+    const path = join(trashDir, name);
+    const { files } = await readFolder(path);
+    buckets.push({ ...bucket, path, filenames: files.filter((filename) => !isSystemFileName(filename)) });
   }
   return buckets;
 }
@@ -82,9 +83,5 @@ export function statusOf(path: string): Stats | undefined {
 /** Through a link in its place, a purge would delete files anywhere. */
 function usableTrashDir(root: string): string | null {
   const trashDir = resolve(root, TRASH_ROOT);
-  return statusOf(trashDir)?.isDirectory() && isReallyInside(trashDir, root) ? trashDir : null;
-}
-
-function readFolder(path: string) {
-  return readdir(path, { withFileTypes: true }).catch(() => []);
+  return entryAt(trashDir)?.isDirectory() && isReallyInside(trashDir, root) ? trashDir : null;
 }

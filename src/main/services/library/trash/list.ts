@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import type { TrashEntry, TrashKind, TrashListQuery, TrashListResult } from "@shared/types";
+import type { Bucket } from "./buckets";
 import { entryId, readBuckets, statusOf } from "./entries";
 import { isSidecar, readSidecar } from "./sidecar";
 
@@ -9,22 +10,23 @@ const MAX_LIMIT = 500;
 
 const compareText = new Intl.Collator().compare;
 
-interface TrashedFile extends Omit<TrashEntry, "mtime" | "originalRelPath"> {
-  path: string;
-  mtimeMs: number;
-}
+type ListedFile = Omit<TrashEntry, "trashedAt" | "originalRelPath"> & { path: string };
 
 export async function listTrash(root: string, query: TrashListQuery = {}): Promise<TrashListResult> {
   const offset = Math.max(0, Math.trunc(Number(query.offset)) || 0);
   const limit = Math.min(Math.max(1, Number(query.limit) || DEFAULT_LIMIT), MAX_LIMIT);
-  const files = await readTrashedFiles(root, query.kind);
-  files.sort((a, b) => b.mtimeMs - a.mtimeMs || compareText(a.id, b.id));
+  const buckets = await listBuckets(root, query.kind);
 
   const entries: TrashEntry[] = [];
-  await forEachInSlices(files.slice(offset, offset + limit), ({ path, mtimeMs, ...file }) => {
-    const { originalRelPath } = readSidecar(path);
-    entries.push({ ...file, mtime: new Date(mtimeMs).toISOString(), originalRelPath });
-  });
+  let before = 0;
+  for (const files of buckets) {
+    const [start, end] = [Math.max(0, offset - before), offset + limit - before];
+    before += files.length;
+    // Only the buckets on this page have their sidecars read, which tell the order within a day.
+    if (start < files.length && end > 0) entries.push(...(await inOrderOfDeletion(files)).slice(start, end));
+  }
+
+  const files = buckets.flat();
   return {
     entries,
     total: files.length,
@@ -33,19 +35,37 @@ export async function listTrash(root: string, query: TrashListQuery = {}): Promi
   };
 }
 
-async function readTrashedFiles(root: string, kind: TrashKind | undefined): Promise<TrashedFile[]> {
-  const files: TrashedFile[] = [];
+/** The newest day first; the undated buckets of older versions come last. */
+async function listBuckets(root: string, kind: TrashKind | undefined): Promise<ListedFile[][]> {
+  const dayOf = ({ date }: Bucket) => (/^\d/.test(date) ? date : "");
+  const buckets = (await readBuckets(root))
+    .filter((bucket) => !kind || bucket.kind === kind)
+    .sort((a, b) => compareText(dayOf(b), dayOf(a)) || compareText(a.bucket, b.bucket));
+
+  const listed: ListedFile[][] = [];
   const slice = new TimeSlice();
-  for (const { path: bucketDir, filenames, ...bucket } of await readBuckets(root)) {
-    if (kind && bucket.kind !== kind) continue;
+  for (const { path: bucketDir, filenames, ...bucket } of buckets) {
+    const files: ListedFile[] = [];
     for (const filename of filenames) {
       await slice.yieldIfSpent();
       const path = join(bucketDir, filename);
       const stats = !isSidecar(filename) && statusOf(path);
       if (!stats) continue;
       const id = entryId(bucket.bucket, filename);
-      files.push({ id, ...bucket, filename, path, sizeBytes: stats.size, mtimeMs: stats.mtime.getTime() });
+      files.push({ id, ...bucket, filename, path, sizeBytes: stats.size, mtime: stats.mtime.toISOString() });
     }
+    listed.push(files);
   }
-  return files;
+  return listed;
+}
+
+/** By the sidecars. A file keeps the time at which the design was drawn. */
+async function inOrderOfDeletion(files: ListedFile[]): Promise<TrashEntry[]> {
+  const entries: TrashEntry[] = [];
+  await forEachInSlices(files, ({ path, ...file }) => {
+    const { originalRelPath, trashedAt } = readSidecar(path);
+    entries.push({ ...file, trashedAt, originalRelPath });
+  });
+  const timeOf = ({ trashedAt, mtime }: TrashEntry) => Date.parse(trashedAt ?? mtime);
+  return entries.sort((a, b) => timeOf(b) - timeOf(a) || compareText(a.id, b.id));
 }

@@ -3,7 +3,7 @@ import { win32 } from "node:path";
 import { AppError } from "@shared/errors";
 import type { TrashPurgeResult } from "@shared/types";
 import { entryAt } from "../move";
-import { removeBucketIfEmpty } from "./buckets";
+import { removeSpentBucket } from "./buckets";
 import { entryId, forEachEntry, INVALID_ENTRY, readBuckets, requireTrashEntry } from "./entries";
 import { clearTracesOf } from "./move";
 import { fileOfSidecar, isSidecar, readSidecar } from "./sidecar";
@@ -31,7 +31,7 @@ async function purgeEverything(root: string, hooks: TrashPurgeHooks): Promise<Tr
   const result = await purgeByIds(root, fileIds, hooks);
   // What is left of the sidecars either has lost its file earlier, or is refused because its file stayed.
   await purgeByIds(root, ids.filter(isSidecar), hooks);
-  for (const { path } of buckets) removeBucketIfEmpty(path);
+  for (const { path } of buckets) if (entryAt(path)) removeSpentBucket(path);
   return result;
 }
 

@@ -48,7 +48,7 @@ function restoreTargetRel(root: string, trashPath: string, isTaken: IsTaken): st
   const segments = splitLibraryPath(readSidecar(trashPath).originalRelPath ?? "");
   if (segments.length < 2) return freeFallbackRel(basename(trashPath), isTaken);
 
-  const formerRel = join(...segments);
+  const formerRel = segments.join("/");
   // In a folder that the inventory skips, the design could never be registered again.
   if (segments.some(isSkippedName)) return freeFallbackRel(basename(formerRel), isTaken);
   const isFree = isFolder(join(root, dirname(formerRel))) && !isTaken(formerRel);
@@ -57,9 +57,9 @@ function restoreTargetRel(root: string, trashPath: string, isTaken: IsTaken): st
 
 /** Numbered folders make room instead of a changed name, which would no longer be an item code. */
 function freeFallbackRel(relPath: string, isTaken: IsTaken): string {
-  let target = join(RESTORE_FALLBACK_DIR, relPath);
+  let target = `${RESTORE_FALLBACK_DIR}/${relPath}`;
   for (let number = 1; isTaken(target); number++) {
-    target = join(RESTORE_FALLBACK_DIR, String(number), relPath);
+    target = `${RESTORE_FALLBACK_DIR}/${number}/${relPath}`;
   }
   return target;
 }

@@ -19,6 +19,8 @@ export interface TrashMetaInput {
 export interface Sidecar {
   originalRelPath: string | null;
   imageId: number | null;
+  /** ISO 8601. */
+  trashedAt: string | null;
 }
 
 export function trashMetaPath(trashPath: string): string {
@@ -44,12 +46,13 @@ export function writeTrashMeta(trashPath: string, { kind, originalRelPath, image
 }
 
 export function readSidecar(trashPath: string): Sidecar {
-  const { version, originalRelPath, imageId } = readStoredFields(trashMetaPath(trashPath));
-  if (version !== VERSION) return { originalRelPath: null, imageId: null };
+  const { version, originalRelPath, imageId, trashedAt } = readStoredFields(trashMetaPath(trashPath));
+  if (version !== VERSION) return { originalRelPath: null, imageId: null, trashedAt: null };
   const id = typeof imageId === "string" || typeof imageId === "number" ? Number(imageId) : 0;
   return {
     originalRelPath: isPlaceToReturnTo(originalRelPath) ? originalRelPath : null,
     imageId: Number.isSafeInteger(id) && id > 0 ? id : null,
+    trashedAt: typeof trashedAt === "string" && !Number.isNaN(Date.parse(trashedAt)) ? trashedAt : null,
   };
 }
 

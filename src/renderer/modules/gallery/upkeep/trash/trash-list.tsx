@@ -61,7 +61,7 @@ function byBucket(entries: TrashEntry[]): Bucket[] {
 }
 
 function Row({ entry, trash, onPurge }: TrashListProps & { entry: TrashEntry }) {
-  const { id, filename, sizeBytes, mtime, originalRelPath } = entry;
+  const { id, filename, sizeBytes, mtime, trashedAt, originalRelPath } = entry;
   const origin = originalRelPath ?? "未知（旧版归档，将恢复到「恢复待补录」）";
 
   return (
@@ -72,7 +72,7 @@ function Row({ entry, trash, onPurge }: TrashListProps & { entry: TrashEntry }) 
           <p title={filename} className="truncate text-sm">
             {filename}
           </p>
-          <p className="shrink-0 text-gray-500 tabular-nums">{`${formatFileSize(sizeBytes)} · ${LOCAL_TIME.format(new Date(mtime))}`}</p>
+          <p className="shrink-0 text-gray-500 tabular-nums">{`${formatFileSize(sizeBytes)} · ${LOCAL_TIME.format(new Date(trashedAt ?? mtime))}`}</p>
         </div>
         <p title={origin} className="truncate text-gray-500">{`原路径：${origin}`}</p>
       </div>
