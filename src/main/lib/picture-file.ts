@@ -8,8 +8,10 @@ import { AppError } from "@shared/errors";
 /** Room for the brands of an AVIF, which need not name its own first. */
 const HEAD_BYTES = 64;
 
-/** The first bytes, in hexadecimal, of each of `SUPPORTED_FORMATS`. */
+/** The first bytes, in hexadecimal, of each of `SUPPORTED_FORMATS`. The first that fits counts. */
 const SIGNATURES = {
+  /** Shades of grey in 16 bits, with or without alpha. */
+  deepGreyPng: /^89504e470d0a1a0a.{32}100[04]/,
   png: /^89504e470d0a1a0a/,
   jpeg: /^ffd8ff/,
   webp: /^52494646.{8}57454250/,

@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { makeImage } from "@kit/images";
 import { tempDir } from "@kit/temp";
+import { CMYK, LAB, makeTiff, RGB } from "@kit/tiff";
 import { hashService } from "@main/services/hash";
 import { SUPPORTED_FORMATS } from "@shared/constants";
 import { expect, it } from "vitest";
@@ -11,6 +12,9 @@ import { drawSvg, sharp } from "./sharp";
 
 const svgAround = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8">${content}</svg>`;
+
+const LINEAR_GREY_PROFILE =
+  "AAAAvAAAAAACQAAAbW50ckdSQVlYWVogAAAAAAAAAAAAAAAAYWNzcAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAPbWAAEAAAAA0y0AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAACd3RwdAAAAJwAAAAUa1RSQwAAALAAAAAMWFlaIAAAAAAAAPbWAAEAAAAA0y1jdXJ2AAAAAAAAAAA=";
 
 it.each(SUPPORTED_FORMATS)("decodes a %s, as a file and as bytes", async (extension) => {
   const path = join(tempDir(), `图案.${extension}`);
@@ -82,6 +86,45 @@ it.skipIf(process.platform === "win32")("does not wait for a named pipe", async 
   await expect(sharp(path).metadata()).rejects.toThrow("不是普通文件");
   await expect(readPictureFile(path)).rejects.toThrow("不是普通文件");
   await expect(hashService.sha256(path)).rejects.toThrow("不是普通文件");
+});
+
+const [INK, PAPER, SELECTION] = [30, 220, 0];
+
+it.each([
+  { name: "a saved selection", photometric: RGB, pixel: [INK, PAPER, INK, SELECTION], extraSamples: [0] },
+  {
+    name: "transparency and two spot colours",
+    photometric: RGB,
+    pixel: [INK, PAPER, INK, 255, SELECTION, SELECTION],
+    extraSamples: [2, 0, 0],
+    channels: 4,
+  },
+  {
+    name: "a spot colour beside CMYK",
+    photometric: CMYK,
+    pixel: [255, 0, 255, 0, SELECTION],
+    extraSamples: [0],
+  },
+  { name: "Lab colours", photometric: LAB, pixel: [180, 186, 70] },
+])("keeps the whole design of a TIFF with $name", async ({ channels = 3, ...content }) => {
+  const path = join(tempDir(), "design.tif");
+  writeFileSync(path, makeTiff(content));
+
+  for (const input of [path, readFileSync(path)]) {
+    expect(await sharp(input).metadata()).toMatchObject({ width: 16, channels });
+    const [red = 0, green = 0, blue = 0, alpha] = await sharp(input).resize(5).ensureAlpha().raw().toBuffer();
+    expect(alpha).toBe(255);
+    expect(green).toBeGreaterThan(Math.max(red, blue) + 60);
+  }
+});
+
+it("applies the profile of a grey PNG with 16 bits", async () => {
+  const profile = join(tempDir(), "linear.icc");
+  writeFileSync(profile, Buffer.from(LINEAR_GREY_PROFILE, "base64"));
+  const grey = sharp(Buffer.alloc(64, 200), { raw: { width: 8, height: 8, channels: 1 } });
+  const deep = await grey.toColourspace("grey16").withIccProfile(profile).png().toBuffer();
+
+  expect((await sharp(deep).raw().toBuffer())[0]).toBe(200);
 });
 
 it("gives each read the pipeline as it was at the call", async () => {

@@ -1,15 +1,21 @@
 // The only door to libvips. `sharp` decodes photographs and designs, whoever made them; `drawSvg` draws SVG.
 
 // biome-ignore lint/style/noRestrictedImports: this is the door
-import libvips, { type Sharp, type SharpOptions } from "sharp";
+import libvips, { type Channels, type Sharp, type SharpOptions } from "sharp";
 import { wordDecodeError } from "./decode-error";
 import { assertPictureBytes, assertPictureFile, type PictureFormat } from "./picture-file";
+import { extraSamplesOf } from "./tiff-tags";
+import { forEachStretch } from "./time-slice";
 
 // libvips caches operations by file name and keeps those files open. A replaced picture would be
 // served from the cache, and Windows refuses to move or delete a file that is still open.
 libvips.cache(false);
 // Also stops a file that is exchanged after its check, or named as a layer of `composite`.
 libvips.block({ operation: ["VipsForeignLoadSvgFile"] });
+
+const UNCOMPRESSED = { compression: "none" } as const;
+/** Photoshop allows 56. */
+const MAX_CHANNELS = 64;
 
 /** The methods with which a pipeline begins to read its input. */
 const READERS = ["metadata", "stats", "toBuffer", "toFile", "toUint8Array"] as const;
@@ -57,6 +63,7 @@ function guard(pipeline: Sharp, check: () => PictureFormat | Promise<PictureForm
       // of. One that is cut short is an error.
       if (format === "jpeg") options.input = { ...options.input, failOn: "error" };
       try {
+        if (format === "tiff" || format === "deepGreyPng") options.input = await inPlainForm(options.input);
         return await Reflect.apply(read, asItIsNow, args);
       } catch (error) {
         throw wordDecodeError(error);
@@ -64,4 +71,49 @@ function guard(pipeline: Sharp, check: () => PictureFormat | Promise<PictureForm
     });
   }
   return pipeline;
+}
+
+/** As the library keeps it. */
+type Input = SharpOptions & { file?: string; buffer?: Uint8Array };
+
+/**
+ * libvips takes any extra channel for alpha, such as a saved selection or a spot colour, scales Lab wrongly,
+ * and leaves out the profile of a grey with 16 bits. Such a picture goes on in an ordinary form.
+ */
+async function inPlainForm(input: Input): Promise<Input> {
+  const { file, ...rest } = input;
+  const source = file ?? input.buffer ?? "";
+  const { failOn, limitInputPixels } = input;
+  let picture = libvips(source, { failOn, limitInputPixels, limitInputChannels: MAX_CHANNELS });
+  const { format, space, depth, icc, density, resolutionUnit, orientation } = await picture.metadata();
+  const extraSamples = format === "tiff" ? await extraSamplesOf(source) : [];
+
+  if (space === "grey16" && icc) {
+    const shallow = await picture.toColourspace("b-w").keepIccProfile().tiff(UNCOMPRESSED).toBuffer();
+    picture = libvips(shallow, { limitInputPixels });
+  } else if (!extraSamples.includes(0) && !(space === "lab" && depth === "uchar")) {
+    return input;
+  }
+
+  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
+  const colours = info.channels - extraSamples.length;
+  const channels = extraSamples[0] ? colours + 1 : colours;
+  const raw = { width: info.width, height: info.height, channels: channels as Channels };
+  const plain = libvips(await keepChannels(data, info.channels, channels), { raw, limitInputPixels });
+  plain.withMetadata({ density: resolutionUnit && density, orientation });
+  const encoded = format === "png" ? plain.png({ compressionLevel: 1 }) : plain.tiff(UNCOMPRESSED);
+  return { ...rest, buffer: await encoded.toBuffer() };
+}
+
+/** The first `kept` of each pixel's channels. */
+async function keepChannels(data: Uint8Array, channels: number, kept: number): Promise<Uint8Array> {
+  if (kept === channels) return data;
+  const pixels = new Uint8Array((data.length / channels) * kept);
+  await forEachStretch(data.length / channels, (start, end) => {
+    for (let index = start; index < end; index++) {
+      for (let channel = 0; channel < kept; channel++)
+        pixels[index * kept + channel] = data[index * channels + channel] ?? 0;
+    }
+  });
+  return pixels;
 }
