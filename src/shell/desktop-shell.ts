@@ -23,7 +23,7 @@ export interface AppInfo {
   /** False while the application runs from its sources. */
   readonly isPackaged: boolean;
   readonly userDataDir: string;
-  /** Private to the user, unlike the system's own on some platforms. */
+  /** For this data folder alone, and private to the user, as the system's own is not on every platform. */
   readonly tempDir: string;
   /** The files that ship with the application, such as the "models" folder. */
   readonly resourcesDir: string;

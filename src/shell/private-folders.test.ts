@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { tempDir } from "@kit/temp";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { claimUserDataDir, privateTempDir } from "./private-folders";
+import { claimUserDataDir, privateTempDir, tempDirOf } from "./private-folders";
 
 const modeOf = (path: string) => statSync(path).mode & 0o777;
 const ownFolderIn = (shared: string) => join(shared, `gravomi-${process.getuid!()}`);
@@ -24,6 +24,14 @@ function becomeAnotherUser(): void {
 afterEach(() => {
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
+});
+
+it("gives each data folder a temporary folder of its own", () => {
+  vi.stubEnv("TMPDIR", tempDir());
+  const dirs = ["/data/a", "/data/b", "/data/a"].map(tempDirOf);
+
+  expect(new Set(dirs).size).toBe(2);
+  for (const dir of dirs) expect(statSync(dir).isDirectory()).toBe(true);
 });
 
 describe.skipIf(process.platform === "win32")("on a computer with other users", () => {

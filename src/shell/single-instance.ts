@@ -3,13 +3,12 @@
  * a later one finds it answering, which also tells the first one of the second start.
  */
 
-import { createHash } from "node:crypto";
 import { mkdir, realpath, rm, stat } from "node:fs/promises";
 import { connect, createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorCode } from "@shared/errors";
-import { claimUserDataDir, privateTempDir } from "./private-folders";
+import { claimUserDataDir, nameOfDataFolder, privateTempDir } from "./private-folders";
 
 const MAX_SOCKET_PATH_BYTES = 100;
 /** Long enough for a process that is still shutting down. */
@@ -35,7 +34,7 @@ export async function requestSingleInstanceLock(userDataDir: string, onSecondSta
 }
 
 function socketAddress(userDataDir: string): string {
-  const name = `gravomi-${createHash("sha256").update(userDataDir).digest("hex").slice(0, 24)}`;
+  const name = nameOfDataFolder(userDataDir);
   if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
 
   const inFolder = join(userDataDir, "instance.sock");

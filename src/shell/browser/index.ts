@@ -5,7 +5,7 @@ import { productName, version } from "../../../package.json";
 import { BridgeRouter } from "../bridge-router";
 import type { AppInfo, DesktopShell } from "../desktop-shell";
 import { ProcessLifecycle } from "../lifecycle";
-import { privateTempDir } from "../private-folders";
+import { tempDirOf } from "../private-folders";
 import { KeyedSecretStore } from "../secret-store";
 import { BrowserWindows } from "./browser-windows";
 import { nativeDialogs } from "./dialogs";
@@ -50,7 +50,7 @@ function appInfo(buildDir: string): AppInfo {
     isPackaged: !existsSync(join(installDir, "src")),
     userDataDir,
     get tempDir() {
-      return privateTempDir(userDataDir);
+      return tempDirOf(userDataDir);
     },
     resourcesDir: join(installDir, "resources"),
   };

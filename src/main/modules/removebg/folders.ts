@@ -1,6 +1,6 @@
 // The working folders of background removal. Only the run that made one knows of it.
 
-import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { ensureFolder } from "@main/lib/files";
 import { isRootPresent, libraryService } from "@main/services/library";
@@ -9,13 +9,12 @@ import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 
-const MASK_DIR_PREFIX = "gravomi-removebg-";
 const CUTOUT_FOLDER = "convert-rb";
 
 let lastCutoutTime = 0;
 
 export function createMaskDir(): Promise<string> {
-  return mkdtemp(join(shell.info.tempDir, MASK_DIR_PREFIX));
+  return mkdtemp(join(shell.info.tempDir, "gravomi-removebg-"));
 }
 
 export function maskPath(maskDir: string, maskIndex: number): string {
@@ -31,14 +30,9 @@ export async function createCutoutDir(): Promise<string> {
   return dir;
 }
 
-/** For the start-up: a mask takes a byte for each pixel, so a few batches would fill a disk. Never fails. */
+/** For the start-up. Never fails. */
 export async function purgeRemoveBgLeftovers(): Promise<void> {
-  const { tempDir } = shell.info;
-  const names = await readdir(tempDir).catch(() => []);
-  const maskDirs = names
-    .filter((name) => name.startsWith(MASK_DIR_PREFIX))
-    .map((name) => join(tempDir, name));
-  for (const dir of [...maskDirs, fallbackCutoutRoot(), await libraryCutoutRoot()]) await removeFolder(dir);
+  for (const dir of [fallbackCutoutRoot(), await libraryCutoutRoot()]) await removeFolder(dir);
 }
 
 export async function removeFolder(dir: string | null | undefined): Promise<void> {

@@ -233,19 +233,15 @@ describe("a board's cut-out", () => {
     ]);
   });
 
-  it("goes at the next start, with the masks, and nothing else does", async () => {
+  it("goes at the next start, and nothing else does", async () => {
     const path = await print("a.png");
     await cutOut({ path, name: "a.png" });
     const root = writeTree(useLibraryRoot(), { "_proxy/0123.jpg": "" });
     await cutOut({ path, name: "a.png" });
-    await runTask(batch({ paths: [path] }));
-    writeTree(shell.info.tempDir, { "other/file": "" });
 
     await purgeRemoveBgLeftovers();
 
-    const left = [root, shell.info.tempDir, join(shell.info.userDataDir, "proxies")].map((folder) =>
-      listFiles(folder),
-    );
-    expect(left).toEqual([["_proxy/0123.jpg"], ["other/file"], []]);
+    const left = [root, join(shell.info.userDataDir, "proxies")].map((folder) => listFiles(folder));
+    expect(left).toEqual([["_proxy/0123.jpg"], []]);
   });
 });

@@ -5,7 +5,7 @@ import { shell } from "@shell/index";
 
 const STAGE_DIR_PREFIX = "stg-";
 
-/** The folders, directly in the system's temporary folder, into which a host exports for its partners. */
+/** The folders, directly in the temporary folder, into which a host exports for its partners. */
 export const DEDUPE_EXPORT_TMP_PREFIX = "gravomi-dedupe-export-";
 export const GALLERY_EXPORT_TMP_PREFIX = "gravomi-gallery-export-";
 export const CONVERT_EXPORT_TMP_PREFIX = "gravomi-convert-export-";
@@ -40,6 +40,6 @@ export function isSharedTempPath(absPath: string): boolean {
   return realPath !== null && hasExportPrefix(relative(resolveRealPath(tempDir) ?? tempDir, realPath));
 }
 
-export function hasExportPrefix(pathInTempDir: string): boolean {
+function hasExportPrefix(pathInTempDir: string): boolean {
   return EXPORT_TMP_PREFIXES.some((prefix) => pathInTempDir.startsWith(prefix));
 }

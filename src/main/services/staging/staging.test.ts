@@ -132,6 +132,7 @@ describe("temporary paths", () => {
       "gravomi-import/stg-1/a.png",
       "gravomi-convert-export-1",
       "gravomi-gallery-export-2/a.png",
+      "gravomi-removebg-1/0.mask",
     ];
     writeTree(shell.info.tempDir, Object.fromEntries([...files, "other/a.png"].map((file) => [file, ""])));
 

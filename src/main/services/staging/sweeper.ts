@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
-import { hasExportPrefix, stageRoot } from "./paths";
+import { stageRoot } from "./paths";
 import { sweepSessions } from "./sessions";
 
 export const TEMP_ARTIFACT_MAX_IDLE_MS = 2 * 60 * 60_000;
@@ -21,11 +21,14 @@ export function registerExportTmpDir(dir: string): void {
   exportDirs.set(dir, Date.now());
 }
 
-/** Removes what earlier runs left behind. For the start-up, when nothing can refer to it. Never fails. */
+/**
+ * Removes what earlier runs left behind: staged files, exports, masks, unpacked packages. For the start-up,
+ * when nothing can refer to it. Never fails.
+ */
 export function purgeTempArtifacts(): void {
   purgeStageRoot();
   for (const name of entriesOfTempDir()) {
-    if (hasExportPrefix(name)) purgeExportDir(join(shell.info.tempDir, name));
+    if (name.startsWith("gravomi-")) purgeFolder(join(shell.info.tempDir, name));
   }
 }
 
@@ -89,7 +92,7 @@ function entriesOfTempDir(): string[] {
   }
 }
 
-function purgeExportDir(dir: string): void {
+function purgeFolder(dir: string): void {
   try {
     rmSync(dir, { recursive: true, force: true });
     logInfo("MAIN", `[import] 导出临时目录已回收: ${dir}`);
