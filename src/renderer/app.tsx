@@ -1,4 +1,5 @@
 import { MainLayout } from "@renderer/components/frame/main-layout";
+import { ScanNotice } from "@renderer/components/intake";
 import { lazyComponent } from "@renderer/components/lazy-component";
 import { Toasts } from "@renderer/components/toasts";
 import { UnsignedTrustGuide, UpdateDialog } from "@renderer/components/updates";
@@ -24,6 +25,7 @@ export function App() {
   return (
     <>
       <Screen />
+      <ScanNotice />
       <Toasts />
     </>
   );

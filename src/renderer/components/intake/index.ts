@@ -4,4 +4,5 @@ export { EmptyState } from "./empty-state";
 export { PathChip } from "./path-chip";
 export { PreviewCard } from "./preview-card";
 export { PreviewGrid } from "./preview-grid";
+export { ScanNotice } from "./scan-notice";
 export { SkippedInfoTag } from "./skipped-info-tag";

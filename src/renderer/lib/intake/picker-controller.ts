@@ -24,6 +24,8 @@ export interface PickerController<T> {
   isBusy(): boolean;
   /** Voids every scan in flight. */
   invalidate(): void;
+  /** Voids every scan in flight, and waits for none of them any longer. */
+  cancel(): void;
   /** Null when the scan was voided while it ran. */
   append(scan: Promise<ScanFolderResult>): Promise<PickerOutcome<T> | null>;
   /** Like `append`, and voids every earlier scan. */
@@ -36,13 +38,14 @@ export function createPickerController<T extends { path: string }>(
   const listeners = new Set<() => void>();
   let generation = 0;
   let pending = 0;
+  let cancellation = newCancellation();
 
   async function land(scan: Promise<ScanFolderResult>, combine: (current: T[], scanned: T[]) => T[]) {
     const startedIn = generation;
     if (++pending === 1) notify();
     try {
-      const result = await scan;
-      if (generation !== startedIn) return null;
+      const result = await Promise.race([scan, cancellation.reached]);
+      if (!result || generation !== startedIn) return null;
 
       const scanned = result.files.map((file) => options.toItem(file));
       const committed = scanned.length > 0;
@@ -66,10 +69,23 @@ export function createPickerController<T extends { path: string }>(
     invalidate() {
       generation++;
     },
+    cancel() {
+      generation++;
+      cancellation.reach();
+      cancellation = newCancellation();
+    },
     append: (scan) => land(scan, mergePreviewItems),
     replace(scan) {
       generation++;
       return land(scan, (_, scanned) => scanned);
     },
   };
+}
+
+function newCancellation() {
+  let reach = () => {};
+  const reached = new Promise<null>((resolve) => {
+    reach = () => resolve(null);
+  });
+  return { reached, reach: () => reach() };
 }

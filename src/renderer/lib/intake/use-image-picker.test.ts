@@ -1,6 +1,7 @@
 import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
 import { holdReplies } from "@kit/held-replies";
 import { useRemoteStore } from "@renderer/stores/remote-store";
+import { useScanStore } from "@renderer/stores/scan-store";
 import type { ScanFolderResult } from "@shared/types";
 import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
@@ -87,6 +88,20 @@ describe("overlapping scans", () => {
     await finish(1, new Error("磁盘已断开"));
     expect(page.current).toMatchObject({ list: "", note: null, busy: false });
     expect(toastsShown()).toEqual(["error: 磁盘已断开"]);
+  });
+
+  it("is announced, and can be cancelled without waiting for the answer", async () => {
+    const { page, start, finish } = openPage();
+    await start("folder");
+    const [scan] = useScanStore.getState().scans;
+
+    await act(async () => scan!.cancel());
+    expect([page.current.busy, useScanStore.getState().scans]).toEqual([false, []]);
+    await start("folder");
+    await finish(0, found("a"));
+    await finish(1, found("b"));
+
+    expect(page.current.list).toBe("b");
   });
 
   it("opens no second dialog during a pick, and opens one again after it failed", async () => {

@@ -3,6 +3,7 @@
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke, invokeLocal } from "@renderer/lib/requests/invoke";
+import { showScan } from "@renderer/stores/scan-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { ScanFolderResult } from "@shared/types";
 import { useRef, useState, useSyncExternalStore } from "react";
@@ -88,8 +89,13 @@ export function useImagePicker<T extends { path: string }>(
 
   async function takeIn({ mode, scan, folder }: StartedScan): Promise<void> {
     const appends = mode === "drop" || latest.current.folderMode === "append";
-    const outcome = await (appends ? controller.append(scan) : controller.replace(scan));
-    if (outcome) report(latest.current, outcome, mode, folder);
+    const endNotice = showScan({ text: TEXTS[mode].scanning, cancel: controller.cancel });
+    try {
+      const outcome = await (appends ? controller.append(scan) : controller.replace(scan));
+      if (outcome) report(latest.current, outcome, mode, folder);
+    } finally {
+      endNotice();
+    }
   }
 
   async function pick(choose: () => Promise<void>): Promise<void> {
@@ -141,9 +147,24 @@ function scanPaths(paths: string[], config: ImagePickerScanConfig = {}): Promise
 }
 
 const TEXTS = {
-  folder: { note: "文件夹扫描跳过", none: "文件夹中没有受支持的图片", onlySkipped: "文件夹中没有有效图片，" },
-  files: { note: "所选图片跳过", none: "所选文件中没有受支持的图片", onlySkipped: "所选图片中没有可用的，" },
-  drop: { note: "拖入跳过", none: "没有可以添加的图片", onlySkipped: "没有可以添加的图片：" },
+  folder: {
+    scanning: "正在读取文件夹中的图片…",
+    note: "文件夹扫描跳过",
+    none: "文件夹中没有受支持的图片",
+    onlySkipped: "文件夹中没有有效图片，",
+  },
+  files: {
+    scanning: "正在读取所选图片…",
+    note: "所选图片跳过",
+    none: "所选文件中没有受支持的图片",
+    onlySkipped: "所选图片中没有可用的，",
+  },
+  drop: {
+    scanning: "正在读取拖入的图片…",
+    note: "拖入跳过",
+    none: "没有可以添加的图片",
+    onlySkipped: "没有可以添加的图片：",
+  },
 };
 
 function report<T>(
