@@ -41,6 +41,17 @@ it("stops at the first fault of a category, and sends no code when the suggested
   ]);
 });
 
+it("suggests no code in place of one that was typed before the list came", async () => {
+  const stores = holdReplies();
+  installFakeApi({ "stores:list": stores.handler });
+  render(<StoreCreatePanel {...callbacks()} />);
+  type("代号", "HF");
+
+  await stores.answer(0, [{ code: "A" }]);
+
+  expect(field("代号").value).toBe("HF");
+});
+
 it("counts a store as created when only its cover could not be saved", async () => {
   installFakeApi({
     "dialog:pick-image": () => "/logo.png",

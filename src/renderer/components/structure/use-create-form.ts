@@ -14,7 +14,7 @@ export type CreateForm = ReturnType<typeof useCreateForm>;
 
 interface CreateFormOptions {
   noun: "店铺" | "品类" | "分组";
-  /** Lists the records whose codes are taken; a free one is suggested whenever this function changes. */
+  /** Lists the records whose codes are taken; a free one is suggested until the user types one. */
   listSiblings?: () => Promise<{ code: string }[]>;
   onCreated: (id: number) => void;
 }
@@ -22,7 +22,7 @@ interface CreateFormOptions {
 /** The fields and steps that the three create panels have in common. */
 export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptions) {
   const [name, setName] = useState("");
-  const [code, setCode] = useState<{ text: string; error?: string }>({ text: "" });
+  const [code, setCode] = useState<{ text: string; isTyped?: boolean; error?: string }>({ text: "" });
   const [remark, setRemark] = useState("");
   const [cover, setCover] = useState<string | null>(null);
   const [creating, setCreating] = useState(false);
@@ -30,7 +30,10 @@ export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptio
   useEffect(() => {
     let current = true;
     listSiblings?.().then(
-      (siblings) => current && setCode({ text: nextCodeSuggestion(siblings.map((sibling) => sibling.code)) }),
+      (siblings) => {
+        const text = nextCodeSuggestion(siblings.map((sibling) => sibling.code));
+        if (current) setCode((code) => (code.isTyped ? code : { text }));
+      },
       // Left blank, the code is chosen by the main process.
       () => {},
     );
@@ -83,7 +86,7 @@ export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptio
     setName,
     code: code.text,
     codeError: code.error,
-    setCode: (text: string) => setCode({ text }),
+    setCode: (text: string) => setCode({ text, isTyped: true }),
     remark,
     setRemark,
     cover,
