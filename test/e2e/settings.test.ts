@@ -245,6 +245,8 @@ it("keeps a typed key through a change of strictness, and stores it nowhere in c
   await page.getByText("已切换为「严格」判定").waitFor();
   await page.getByLabel("云服务商").selectOption("tencent");
   await page.getByLabel("云服务商").selectOption("aliyun");
+  await openView(page, "智能功能", "图片放大变清晰");
+  await openView(page, "智能功能", "相似去重");
   expect([await key.inputValue(), await key.getAttribute("type")]).toEqual(["sk-never-in-clear", "password"]);
 
   await page.getByText("高级：自定义服务地址").click();

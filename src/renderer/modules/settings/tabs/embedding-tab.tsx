@@ -61,6 +61,7 @@ const INTRO = (
 export function EmbeddingTab({ settings }: { settings: AppSettings }) {
   const stored = settings.embeddingProvider;
   const form = useProviderForm<Cloud>(
+    "embedding",
     stored === "local-clip-onnx" ? null : stored,
     settings.embeddingCloudConfigs,
     "aliyun",

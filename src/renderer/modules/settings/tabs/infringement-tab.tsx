@@ -4,9 +4,9 @@ import { usePending } from "@renderer/lib/requests/use-pending";
 import { ALIYUN_GREEN } from "@shared/constants";
 import type { AliyunGreenConfig, AppSettings } from "@shared/types";
 import { clsx } from "clsx";
-import { useState } from "react";
 import { saveSettings } from "../actions";
 import { Hint, Section, TabFrame } from "../layout";
+import { useDraft } from "../use-draft";
 import { labelCls, SaveButton, SettingField } from "../widgets";
 import { OutsideLink, STEPS_CLASS } from "./cloud/cloud-guide";
 import { ACCESS_KEY_PREFIX, ALIYUN_GREEN_REFERRAL_URL, API_KEY_PREFIX } from "./cloud/guides";
@@ -22,14 +22,14 @@ const INTRO = (
 );
 
 export function InfringementTab({ settings }: { settings: AppSettings }) {
-  const [form, setForm] = useState(settings.infringementCloudConfig);
-  const [saved, setSaved] = useState(form);
-  const keys = { accessKeyId: form.accessKeyId.trim(), accessKeySecret: form.accessKeySecret.trim() };
   const stored = settings.infringementCloudConfig;
+  const [form, setForm, isUnsaved] = useDraft("infringement", "cloud", stored);
+  const keys = { accessKeyId: form.accessKeyId.trim(), accessKeySecret: form.accessKeySecret.trim() };
   const isConfigured = stored.accessKeyId !== "" && stored.accessKeySecret !== "";
   const saving = usePending(async () => {
-    if (await saveSettings({ infringementCloudConfig: { ...form, ...keys } }, "侵权自检云端配置已保存"))
-      setSaved(form);
+    const sent = { ...form, ...keys };
+    if (await saveSettings({ infringementCloudConfig: sent }, "侵权自检云端配置已保存"))
+      setForm((now) => (now === form ? sent : now));
   });
 
   const bar = (
@@ -39,12 +39,7 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
           ? "云端密钥已保存（未经验证），检测页可开启「云端内容安全检测」。"
           : "尚未配置云端密钥，目前只能使用本地风险库比对。"}
       </p>
-      <SaveButton
-        idleText="保存配置"
-        saving={saving.isPending}
-        unsaved={form !== saved}
-        onClick={saving.start}
-      />
+      <SaveButton idleText="保存配置" saving={saving.isPending} unsaved={isUnsaved} onClick={saving.start} />
     </>
   );
 

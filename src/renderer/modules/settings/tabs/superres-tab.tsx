@@ -3,10 +3,10 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { SUPERRES_BUILTIN_MODELS, SUPERRES_CLOUD_ENDPOINTS } from "@shared/constants";
 import type { AppSettings, SuperResCloudProvider as Cloud, SuperResDevice } from "@shared/types";
-import { useState } from "react";
 import { downloadModel, pickModelFile, saveSettings } from "../actions";
 import { describeSuperResCapability } from "../capability-texts";
 import { Hint, Section, TabFrame } from "../layout";
+import { useDraft } from "../use-draft";
 import { CapabilityStatusCard, InfoTip, ModeCards, SaveButton, SettingField } from "../widgets";
 import { CloudGuide } from "./cloud/cloud-guide";
 import { API_KEY_PREFIX } from "./cloud/guides";
@@ -40,8 +40,8 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
   // A stored provider that is no longer offered shows as this machine.
   const storedCloud =
     SUPERRES_PROVIDER_OPTIONS.find(({ value }) => value === settings.superresProvider)?.value ?? null;
-  const form = useProviderForm<Cloud>(storedCloud, settings.superresCloudConfigs, "aliyun");
-  const [device, setDevice] = useState(settings.superresDevice);
+  const form = useProviderForm<Cloud>("superres", storedCloud, settings.superresCloudConfigs, "aliyun");
+  const [device, setDevice] = useDraft("superres", "device", settings.superresDevice);
   const capability = useCapabilityStore((state) => state.status?.superRes);
   const { cloud } = form;
 

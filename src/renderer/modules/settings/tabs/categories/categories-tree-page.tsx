@@ -18,7 +18,13 @@ export function CategoriesTreePage() {
       <TreeColumn tree={tree} onDelete={setDoomed} />
       {/* A form belongs to its node, and another node gets its own. */}
       <Panel key={`${tree.mode?.kind} ${tree.mode?.key}`} tree={tree} onDelete={setDoomed} />
-      {doomed && <DeleteDialog node={doomed} tree={tree} onClose={() => setDoomed(null)} />}
+      {doomed && (
+        <DeleteDialog
+          node={doomed}
+          tree={tree}
+          onClose={() => setDoomed((asked) => (asked === doomed ? null : asked))}
+        />
+      )}
     </div>
   );
 }
@@ -36,7 +42,8 @@ function Panel({ tree, onDelete }: { tree: Tree; onDelete: (node: TreeNode) => v
       </div>
     );
   }
-  if (!node) return <Message>节点不存在，请重新选择</Message>;
+  if (!node && mode.key === tree.awaitedKey) return <Loading className="flex-1" />;
+  if (!node) return tree.failed ? <Reload tree={tree} /> : <Message>节点不存在，请重新选择</Message>;
 
   const callbacks = { onSaved: tree.reload, onDelete: () => onDelete(node) };
   if (node.level === "store") return <StoreEditPanel store={node.record} {...callbacks} />;
@@ -69,13 +76,7 @@ function CreatePanel({ path, tree }: { path: TreeNode[]; tree: Tree }) {
 }
 
 function NoPanel({ tree }: { tree: Tree }) {
-  if (!tree.stores && tree.failed) {
-    return (
-      <Message>
-        <Button onClick={tree.reload}>重新加载</Button>
-      </Message>
-    );
-  }
+  if (!tree.stores && tree.failed) return <Reload tree={tree} />;
   if (!tree.stores || tree.mode === undefined) return <Loading className="flex-1" />;
   if (tree.stores.length > 0) return <Message>从左侧选择一个节点进行管理</Message>;
   return (
@@ -84,6 +85,14 @@ function NoPanel({ tree }: { tree: Tree }) {
       <Button variant="primary" onClick={() => tree.setMode({ kind: "create", key: null })}>
         新建店铺
       </Button>
+    </Message>
+  );
+}
+
+function Reload({ tree }: { tree: Tree }) {
+  return (
+    <Message>
+      <Button onClick={tree.reload}>重新加载</Button>
     </Message>
   );
 }

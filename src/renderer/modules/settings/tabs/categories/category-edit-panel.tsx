@@ -5,6 +5,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { BLEED_EDGES, BLEED_MODE_LABEL } from "@shared/bleed";
 import type { BleedMode, BleedSpec, CategoryWithCount } from "@shared/types";
 import { type ComponentProps, type ReactNode, useState } from "react";
+import { useDraft } from "../../use-draft";
 import { EditPanel } from "./edit-panels";
 import {
   figuresOf,
@@ -17,7 +18,6 @@ import {
   type Side,
 } from "./preset-form";
 import { nodeKey } from "./tree";
-import { useDraft } from "./use-draft";
 import { type EditCallbacks, useEditForm } from "./use-edit-form";
 
 const BASES = [

@@ -3,8 +3,8 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import type { ArchiveLevel } from "@shared/types";
+import { useDraft } from "../../use-draft";
 import { LEVEL_NOUNS, nodeKey } from "./tree";
-import { useDraft } from "./use-draft";
 import { usePrompts } from "./use-prompts";
 
 export interface EditCallbacks {

@@ -21,6 +21,8 @@ export const NO_TEXTS: PromptTexts = { title: "", content: "" };
 /** What has been typed and not stored, by node key. It waits while other nodes and pages are shown. */
 const useDrafts = create<Record<string, Drafts | undefined>>(() => ({}));
 
+const beingStored = new Map<PromptTexts, Promise<void>>();
+
 /** The prompts of a store, a category or a group. A stored one is under edit for as long as it has a draft. */
 export function usePrompts(entityType: ArchiveLevel, entityId: number) {
   const listPrompts = useCallback(
@@ -35,9 +37,16 @@ export function usePrompts(entityType: ArchiveLevel, entityId: number) {
     useDrafts.setState((all) => ({ [owner]: { ...all[owner], [slot]: texts } }));
   }
 
-  async function store(slot: PromptSlot): Promise<void> {
-    const draft = drafts[slot];
-    const texts = trimmed(draft ?? NO_TEXTS);
+  /** The panel's own button may follow that of the prompt, whose request it then waits for. */
+  function store(slot: PromptSlot): Promise<void> {
+    const draft = drafts[slot] ?? NO_TEXTS;
+    const request = beingStored.get(draft) ?? send(slot, draft).finally(() => beingStored.delete(draft));
+    beingStored.set(draft, request);
+    return request;
+  }
+
+  async function send(slot: PromptSlot, draft: PromptTexts): Promise<void> {
+    const texts = trimmed(draft);
     if (!texts.title) throw new Error("请输入标题");
     if (!texts.content) throw new Error("请输入提示词内容");
     if (slot === "new") await invoke("entity-prompts:create", { entityType, entityId, ...texts });

@@ -1,3 +1,4 @@
+import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
@@ -5,8 +6,8 @@ import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import { useEffect, useState } from "react";
 import { create } from "zustand";
 import { queryOf } from "../../places";
+import { forgetDrafts } from "../../use-draft";
 import { linkedKey, loadTree, pathTo, type TreeNode } from "./tree";
-import { forgetDrafts } from "./use-draft";
 import { forgetPromptDrafts } from "./use-prompts";
 
 /** The node that is shown, or the one below which a node is being created: none for a store. */
@@ -31,15 +32,19 @@ export function useTree() {
   const expanded = useMemory((memory) => memory.lastTreeExpanded);
   // Undefined until the first load has chosen a node.
   const [mode, setMode] = useState<PanelMode>();
+  const latestMode = useLatest(mode);
+  /** Of a node that exists, but is not in the tree yet. */
+  const [awaitedKey, setAwaitedKey] = useState<string | null>(null);
 
   /** Shows the last node of the path, and opens the way to it. */
   function reveal(path: TreeNode[]): void {
     const key = path.at(-1)?.key;
     setMode(key ? { kind: "view", key } : null);
-    useMemory.setState(({ lastTreeExpanded }) => ({
-      lastTreeExpanded: [...new Set([...lastTreeExpanded, ...path.map((node) => node.key)])],
-    }));
+    expand(path);
   }
+
+  /** Whether the panel is still the one from which a request was sent. A later one may be half filled in. */
+  const isUnmoved = () => latestMode.current?.kind === mode?.kind && latestMode.current?.key === mode?.key;
 
   useEffect(() => {
     if (!stores || mode !== undefined) return;
@@ -66,10 +71,15 @@ export function useTree() {
           : [...expanded, key],
       }),
 
+    /** Leaves the form at once, before a slow reload: it would take another name, and create a second node. */
     async handleCreated(key: string): Promise<void> {
+      if (isUnmoved()) setMode({ kind: "view", key });
+      setAwaitedKey(key);
       const reloaded = await reload();
-      if (reloaded) reveal(pathTo(reloaded, key));
+      setAwaitedKey(null);
+      if (reloaded) expand(pathTo(reloaded, key));
     },
+    awaitedKey,
 
     doDelete: (node: TreeNode) =>
       attempt(async () => {
@@ -79,9 +89,15 @@ export function useTree() {
         forgetTypedTexts(node);
         toastSuccess(`已删除「${record.name}」`);
         const remaining = (await reload()) ?? [];
-        reveal(level === "store" ? remaining.slice(0, 1) : ancestors);
+        if (isUnmoved()) reveal(level === "store" ? remaining.slice(0, 1) : ancestors);
       }),
   };
+}
+
+function expand(path: TreeNode[]): void {
+  useMemory.setState(({ lastTreeExpanded }) => ({
+    lastTreeExpanded: [...new Set([...lastTreeExpanded, ...path.map((node) => node.key)])],
+  }));
 }
 
 /** The id of a deleted node is given out again, also to one that the gallery or the import creates. */

@@ -1,6 +1,6 @@
 import { EMPTY_CONFIG } from "@shared/constants";
 import type { CloudProviderConfig, CloudProviderConfigs } from "@shared/types";
-import { useState } from "react";
+import { useDraft } from "../../use-draft";
 
 export type ProviderForm<Cloud extends string> = ReturnType<typeof useProviderForm<Cloud>>;
 
@@ -9,12 +9,13 @@ export type ProviderForm<Cloud extends string> = ReturnType<typeof useProviderFo
  * only what was changed and lays that over what is stored, so a write elsewhere on the page loses no typed key.
  */
 export function useProviderForm<Cloud extends string>(
+  scene: "embedding" | "superres",
   storedCloud: Cloud | null,
   storedConfigs: CloudProviderConfigs<Cloud>,
   recommended: Cloud,
 ) {
-  const [chosen, setChosen] = useState<Cloud | null>();
-  const [typed, setTyped] = useState<CloudProviderConfigs<Cloud>>({});
+  const [chosen, setChosen] = useDraft<Cloud | null | undefined>(scene, "provider", undefined);
+  const [typed, setTyped] = useDraft<CloudProviderConfigs<Cloud>>(scene, "credentials", {});
   const cloud = chosen === undefined ? storedCloud : chosen;
   const configs = { ...storedConfigs, ...typed };
   const config: CloudProviderConfig = { ...EMPTY_CONFIG, ...(cloud && configs[cloud]) };
