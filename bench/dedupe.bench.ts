@@ -8,6 +8,7 @@ import { useTinyModel } from "@kit/models";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { dedupeService } from "@main/modules/dedupe";
+import { readCandidates } from "@main/modules/dedupe/archive";
 import { matchGallery } from "@main/modules/dedupe/gallery-match";
 import { groupNearHashes } from "@main/modules/dedupe/near-hashes";
 import { makePause } from "@main/modules/dedupe/pace";
@@ -21,6 +22,7 @@ import { drawDesign, numbersBelow } from "./designs";
 import { formatMs, heading, measure, report } from "./tools";
 
 const cores = availableParallelism();
+const TARGET = { storeId: 1, categoryId: 1 };
 
 buildBigLibrary({ vectors: true, userDataDir: installTestShell().info.userDataDir });
 settingsService.update({ libraryRoot: tempDir() });
@@ -59,10 +61,18 @@ async function reportArchiveMatch(): Promise<void> {
     () =>
       taskManager.submit({
         type: "dedupe",
-        run: (ctx) => matchGallery(vectors, { storeId: 1, categoryId: 1 }, { hard: 0.92, gray: 0.85 }, ctx),
+        run: async (ctx) =>
+          matchGallery(
+            { vectors, digests: new Map() },
+            await readCandidates(TARGET, ctx),
+            TARGET,
+            { hard: 0.92, gray: 0.85 },
+            ctx,
+          ),
       }).promise,
   );
-  if (run.result.length !== 100) throw new Error(`${run.result.length} conflicts instead of 100`);
+  const { length } = run.result.conflicts;
+  if (length !== 100) throw new Error(`${length} conflicts instead of 100`);
   report("1,000 new vectors against 100,000 archived ones", formatMs(run.totalMs), "aim: under 5 s");
   reportBlock(run);
 }

@@ -44,6 +44,8 @@ export interface DedupeResultV2 extends DedupeOutcome {
   needsReview: number;
   /** Present when the run first had to rebuild the library's vectors for a changed model. */
   specUpgraded?: { rebuilt: number; failed: number };
+  /** Archived images without a vector, with which no new one was compared except by its content. Absent if none. */
+  uncompared?: number;
   /** These three are always empty; they keep the shape of `DedupeResult`. */
   blocked: DedupeHitGroup[];
   review: DedupeHitGroup[];
@@ -94,8 +96,10 @@ export interface DuplicateGroup {
   /** A gallery conflict has none. */
   recommendation?: KeepRecommendation;
   source?: GroupSource;
-  /** For a gallery conflict: the archived images that reach the gray threshold, most similar first. */
+  /** For a gallery conflict: of the archived images that reach the gray threshold the closest, most similar first. */
   galleryHits?: DedupeHit[];
+  /** How many reach it, listed or not. */
+  hitCount?: number;
 }
 
 export interface DuplicateItem {
@@ -165,8 +169,10 @@ export interface DedupeResult extends DedupeOutcome {
 export interface DedupeHitGroup extends DedupeFile {
   /** "block" when a hit in the target store reaches the hard threshold. */
   verdict: "block" | "review";
-  /** Most similar first. */
+  /** The closest ones, most similar first. */
   hits: DedupeHit[];
+  /** How many there are in all. The verdict is that of all of them. */
+  hitCount: number;
 }
 
 export interface DedupeSelfGroup {

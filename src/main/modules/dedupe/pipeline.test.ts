@@ -285,7 +285,7 @@ describe("against the archive", () => {
         ...[2, 3, 4].map((id) => ({ id, store_id: 2, category_id: 4 })),
         ...[5, 6].map((id) => ({ id, store_id: 1, category_id: 1 })),
         { id: 3001, store_id: 2, category_id: 3 },
-      ],
+      ].map((image) => ({ ...image, vector_status: "ok" })),
       placements: [
         ...[1, 2, 3, 4, 5, 6, 3001].map((image_id) => ({ image_id })),
         { image_id: 2, store_id: 1, category_id: 1 },
@@ -325,6 +325,65 @@ describe("against the archive", () => {
       "2/3 图库比对 b.png",
       "3/3 图库比对 c.png",
     ]);
+  });
+
+  it("computes the vectors that the archive lacks, and says how many designs stay uncompared", async () => {
+    openTestDb({
+      images: [
+        { id: 1, file_path: "1.png" },
+        { id: 2, file_path: "gone.png" },
+      ],
+      placements: [{ image_id: 1 }, { image_id: 2 }],
+    });
+    await makeNearCopy(await makeImage(at("a.png")), join(root, "1.png"));
+
+    const result = await run(TARGET);
+
+    expect(result).toMatchObject({ uncompared: 1, groups: [{ galleryHits: [{ imageId: 1 }] }] });
+  });
+
+  it("finds an archived file's content without any model", async () => {
+    await makeImage(at("a.png"));
+    await makeImage(at("b.png"), { seed: 2 });
+    openTestDb({
+      images: [{ id: 1, file_hash: await hashService.sha256(at("b.png")) }],
+      placements: [{ image_id: 1 }],
+    });
+    await rm(embeddingService.modelsDir(), { recursive: true });
+    await embeddingService.reload();
+    storeSpecVersion(embeddingService.getSpecVersion());
+
+    expect(await run(TARGET)).toMatchObject({
+      groups: [{ items: [{ filename: "b.png" }], hitCount: 1, galleryHits: [{ imageId: 1, similarity: 1 }] }],
+      failed: [{ file: "a.png" }],
+      legacy: { blocked: [{ file: "b.png" }] },
+    });
+  });
+
+  it("lists the closest of a long series, and blocks for a design of the target store that is not among them", async () => {
+    const others = Array.from({ length: 50 }, (_, index) => index + 2);
+    openTestDb({
+      categories: [
+        { id: 1, store_id: 1, name: "T恤" },
+        { id: 2, store_id: 2, name: "T恤" },
+      ],
+      images: [{ id: 1 }, ...others.map((id) => ({ id, store_id: 2, category_id: 2 }))].map((image) => ({
+        ...image,
+        vector_status: "ok",
+      })),
+      placements: [{ image_id: 1 }, ...others.map((id) => ({ image_id: id }))],
+      vec_embeddings: [1, ...others].map((rowid) => ({
+        rowid,
+        embedding: vectorAt(rowid === 1 ? 0.93 : 0.99),
+      })),
+    });
+    await withVectors({ "a.png": vectorAt(1) });
+
+    const { groups, legacy } = await run(TARGET);
+
+    expect(groups).toMatchObject([{ hitCount: 51 }]);
+    expect(groups[0]!.galleryHits!.map(({ imageId }) => imageId)).toEqual(others.slice(0, 36));
+    expect(legacy.blocked).toMatchObject([{ file: "a.png", hitCount: 51 }]);
   });
 
   it.each(["向量缓存命中", "准备重建"])(

@@ -6,9 +6,15 @@ import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { isAutoProcessed } from "@shared/dedupe";
 import { AppError } from "@shared/errors";
 import type { DedupeParams, DedupeStage, DedupeStageStats, DuplicateGroup } from "@shared/types";
+import {
+  completeVectors,
+  ensureGalleryVectorSpec,
+  isGalleryVectorSpecCurrent,
+  readCandidates,
+} from "./archive";
 import { ConfirmedCopies } from "./copies";
 import { type Digests, digestFiles, ExactDuplicateDetector } from "./exact-detector";
-import { ensureGalleryVectorSpec, isGalleryVectorSpecCurrent, matchGallery } from "./gallery-match";
+import { matchGallery } from "./gallery-match";
 import { memberPaths } from "./groups";
 import { type FileMeta, getImageMetadata } from "./metadata";
 import { areOfLoadedModel, cacheVectors, embedNewImages, type NewVectors } from "./new-vectors";
@@ -110,17 +116,25 @@ export class DedupePipeline {
     this.endStage("EMBEDDING", embedded.vectors.length, ctx);
     this.skipStage("SELF_CLUSTER");
 
+    const candidates = await readCandidates(target, ctx);
     const specUpgraded = await ensureGalleryVectorSpec(ctx);
+    await completeVectors(candidates, ctx);
     for (let changes = 1; !(await areOfLoadedModel(embedded)) || !isGalleryVectorSpecCurrent(); changes++) {
       giveUpAfter(changes);
       embedded = await embedWithOneModel(files, digests, ctx);
       const again = await ensureGalleryVectorSpec(ctx);
       specUpgraded.rebuilt = Math.max(specUpgraded.rebuilt, again.rebuilt);
       specUpgraded.failed += again.failed;
+      await completeVectors(candidates, ctx);
     }
-    const conflicts = await matchGallery(embedded.vectors, target, { hard, gray }, ctx);
-    this.endStage("GALLERY_MATCH", conflicts.length, ctx);
-    return { ...embedded, conflicts, specUpgraded };
+
+    const { vectors } = embedded;
+    const match = await matchGallery({ vectors, digests }, candidates, target, { hard, gray }, ctx);
+    this.endStage("GALLERY_MATCH", match.conflicts.length, ctx);
+    // An archived twin says all about a file that the model could not take.
+    const settled = new Set(match.conflicts.map(({ hitGroup }) => hitGroup.file));
+    const failed = embedded.failed.filter(({ file }) => !settled.has(file));
+    return { ...match, vectors, failed, specUpgraded };
   }
 
   private endStage(stage: DedupeStage, count: number, ctx: TaskContext): void {

@@ -15,6 +15,8 @@ export interface GalleryCandidateRow {
   categoryCode: string;
   storeName: string;
   categoryName: string;
+  /** Through its home placement or a reuse. */
+  isInTargetStore: 0 | 1;
 }
 
 /** Limits the images that one statement looks at, however few of them are candidates. */
@@ -33,7 +35,10 @@ class DedupeRepository {
     const lastId = connection.prepare<[], number | null>("SELECT max(id) FROM images").pluck().get() ?? 0;
     const select = connection.prepare<object, GalleryCandidateRow>(`
       SELECT i.id, i.name, i.store_id AS storeId, i.category_id AS categoryId,
-        s.code AS storeCode, c.code AS categoryCode, s.name AS storeName, c.name AS categoryName
+        s.code AS storeCode, c.code AS categoryCode, s.name AS storeName, c.name AS categoryName,
+        EXISTS (
+          SELECT 1 FROM placements p INDEXED BY idx_placements_image
+          WHERE p.image_id = i.id AND p.status = 'active' AND p.store_id = @storeId) AS isInTargetStore
       FROM images i
       CROSS JOIN stores s ON s.id = i.store_id
       CROSS JOIN categories c ON c.id = i.category_id
@@ -45,6 +50,16 @@ class DedupeRepository {
     for (let after = 0; after < lastId; after += IDS_PER_READ) {
       yield select.all({ after, upTo: after + IDS_PER_READ, storeId, categoryIds });
     }
+  }
+
+  /** The archived images with these bytes: their ids by SHA-256. */
+  findByHash(hashes: readonly string[]): Map<string, number> {
+    const rows = this.dbService.connection
+      .prepare<[string], { id: number; hash: string }>(
+        "SELECT id, file_hash AS hash FROM images WHERE file_hash IN (SELECT value FROM json_each(?))",
+      )
+      .all(JSON.stringify(hashes));
+    return new Map(rows.map(({ id, hash }) => [hash, id]));
   }
 
   /** The stores of each image's active placements. */

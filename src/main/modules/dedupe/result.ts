@@ -1,6 +1,7 @@
 import { isAutoProcessed } from "@shared/dedupe";
 import type { DedupeMode, DedupeStageStats, DuplicateGroup } from "@shared/types";
-import type { GalleryConflict, SpecOutcome } from "./gallery-match";
+import type { SpecOutcome } from "./archive";
+import type { GalleryConflict } from "./gallery-match";
 import type { NewVectors, ScannedVec } from "./new-vectors";
 import type { PipelineResult } from "./service";
 
@@ -13,6 +14,8 @@ export interface Findings extends NewVectors {
   phashGroups: DuplicateGroup[];
   selfGroups: DuplicateGroup[];
   conflicts: GalleryConflict[];
+  /** Archived images that could not be compared with. */
+  uncompared: number;
   specUpgraded?: SpecOutcome;
 }
 
@@ -26,6 +29,7 @@ export function noFindings(): Findings {
     phashGroups: [],
     selfGroups: [],
     conflicts: [],
+    uncompared: 0,
   };
 }
 
@@ -35,7 +39,7 @@ export function listGroups({ exactGroups, phashGroups, selfGroups, conflicts }: 
 
 export function buildResults(
   mode: DedupeMode,
-  { total, vectors, failed, selfGroups, conflicts, specUpgraded }: Findings,
+  { total, vectors, failed, selfGroups, conflicts, uncompared, specUpgraded }: Findings,
   groups: DuplicateGroup[],
   stages: DedupeStageStats[],
 ): PipelineResult {
@@ -50,6 +54,7 @@ export function buildResults(
       stages,
       autoProcessed,
       needsReview: groups.length - autoProcessed,
+      ...(uncompared > 0 && { uncompared }),
       ...(specUpgraded && { specUpgraded }),
       blocked: [],
       review: [],

@@ -24,6 +24,8 @@ const EMBED_BATCH = 8;
 /** Two are being decoded while the local model works through a third, so that it never waits. */
 const BATCHES_AHEAD = 3;
 
+type ImageFile = Pick<ImageBasic, "id" | "filePath">;
+
 export interface RebuildVectorsResult {
   rebuilt: number;
   /** Images left pending. */
@@ -58,10 +60,29 @@ export async function rebuildGalleryVectors(
   }
 }
 
+/**
+ * Computes the vectors that are missing among the given images, and leaves those pending that fail. It ends
+ * early when another model is chosen, since the whole library is due then.
+ */
+export async function computePendingVectors(
+  ctx: TaskContext,
+  imageIds: Pick<ReadonlySet<number>, "has">,
+): Promise<void> {
+  const pending = await collectInSlices(ingestRepository.listPendingVectorImages());
+  const images = pending
+    .filter(({ id }) => imageIds.has(id))
+    .map(({ id, file_path }) => ({ id, filePath: file_path }));
+  if (images.length === 0) return;
+
+  await settleInterruptedSwap();
+  const run = new RebuildRun(await requireModelSpace(), libraryService.existingRoot());
+  await run.rebuildAll(images, ctx, "识别图库中的图片");
+}
+
 /** Null when the model has changed on the way. */
 async function rebuildTowards(
   target: VectorSpace,
-  images: ImageBasic[],
+  images: ImageFile[],
   ctx: TaskContext,
 ): Promise<RebuildVectorsResult | null> {
   const { specVersion, modelIdentity } = target;
@@ -75,15 +96,7 @@ async function rebuildTowards(
   const run = new RebuildRun(target, libraryService.existingRoot());
   logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${specVersion}，共 ${total} 张`);
   ctx.progress(0, total, "准备重建图库向量…");
-  const turns = workAhead(inBatches(images, EMBED_BATCH), (batch) => run.embedAhead(batch), BATCHES_AHEAD);
-  for await (const { item: batch, prepared } of turns) {
-    ctx.throwIfCancelled();
-    await run.rebuildBatch(batch, prepared, ctx);
-    const done = run.rebuilt + run.failed;
-    ctx.progress(done, total, `重建图库向量 ${done}/${total}`);
-    if (run.metOtherModel || !isSameSpace(await requireModelSpace(), target)) return null;
-  }
-
+  if (!(await run.rebuildAll(images, ctx, "重建图库向量"))) return null;
   run.finish();
   return { rebuilt: run.rebuilt, failed: run.failed, total, specVersion };
 }
@@ -104,20 +117,33 @@ async function listImagesToRebuild(includePending: boolean): Promise<ImageBasic[
 class RebuildRun {
   rebuilt = 0;
   failed = 0;
-  metOtherModel = false;
+  private metOtherModel = false;
 
   constructor(
     private readonly target: VectorSpace,
     private readonly root: string,
   ) {}
 
+  /** Answers false when the model has changed on the way. */
+  async rebuildAll(images: ImageFile[], ctx: TaskContext, activity: string): Promise<boolean> {
+    const turns = workAhead(inBatches(images, EMBED_BATCH), (batch) => this.embedAhead(batch), BATCHES_AHEAD);
+    for await (const { item: batch, prepared } of turns) {
+      ctx.throwIfCancelled();
+      await this.rebuildBatch(batch, prepared, ctx);
+      const done = this.rebuilt + this.failed;
+      ctx.progress(done, images.length, `${activity} ${done}/${images.length}`);
+      if (this.metOtherModel || !isSameSpace(await requireModelSpace(), this.target)) return false;
+    }
+    return true;
+  }
+
   /** Null leaves the batch to its turn: a cloud rations its requests, and is paid for those made in vain. */
-  async embedAhead(batch: ImageBasic[]): Promise<VersionedVectors | null> {
+  private async embedAhead(batch: ImageFile[]): Promise<VersionedVectors | null> {
     return embeddingService.usesCloud() ? null : this.embed(batch);
   }
 
-  async rebuildBatch(
-    batch: ImageBasic[],
+  private async rebuildBatch(
+    batch: ImageFile[],
     ahead: Promise<VersionedVectors | null>,
     ctx: TaskContext,
   ): Promise<void> {
@@ -147,13 +173,15 @@ class RebuildRun {
     if (failed > 0) logWarn("MAIN", `[embedding] ${failed} 张向量重建失败已转待计算，可由同步盘点补齐`);
   }
 
-  private async embed(images: ImageBasic[]): Promise<VersionedVectors> {
+  private async embed(images: ImageFile[]): Promise<VersionedVectors> {
     return embeddingService.embedFilesWithVersion(images.map(({ filePath }) => this.absPathOf(filePath)));
   }
 
-  private store(images: ImageBasic[], { vectors, ...space }: VersionedVectors): void {
-    if (!isSameSpace(space, this.target)) this.metOtherModel = true;
-
+  private store(images: ImageFile[], { vectors, ...space }: VersionedVectors): void {
+    if (!isSameSpace(space, this.target)) {
+      this.metOtherModel = true;
+      return;
+    }
     assertLocalLibrary();
     dbService.transaction(() => {
       for (const [index, { id }] of images.entries()) {
@@ -171,7 +199,7 @@ class RebuildRun {
     return path;
   }
 
-  private async leavePending({ id }: ImageBasic, error: unknown): Promise<void> {
+  private async leavePending({ id }: ImageFile, error: unknown): Promise<void> {
     // When the drive has gone or the model fails, the image is not at fault, and all the rest would follow it.
     assertRootExists(this.root);
     await requireModelSpace();

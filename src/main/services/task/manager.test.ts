@@ -85,6 +85,19 @@ describe("the lane", () => {
     expect([seen, statuses()]).toEqual([[{ imported: 3 }], ["finished"]]);
   });
 
+  it("keeps the summaries of the latest runs of a type only", async () => {
+    const first = submit(() => "other", "export");
+    const imports = Array.from({ length: 22 }, (_, index) => submit(() => index));
+    await imports.at(-1)!.promise;
+
+    const summaries = manager.history().map(({ summaryJson }) => summaryJson);
+    expect(summaries.filter((summary) => summary !== null)).toHaveLength(21);
+    expect([first, imports.at(-1)!].map(({ taskId }) => storedRun(taskId)!.summaryJson)).toEqual([
+      '"other"',
+      "21",
+    ]);
+  });
+
   it("lists an ended task for ten minutes", async () => {
     const { taskId, promise } = submit(() => 7);
     await promise;

@@ -9,6 +9,9 @@ const RECORD_COLUMNS = `
   progress_message AS progressMessage, summary_json AS summaryJson, error_code AS errorCode,
   error_message AS errorMessage, created_at AS createdAt, updated_at AS updatedAt`;
 
+/** Of each type. */
+const KEPT_SUMMARIES = 20;
+
 export function persistTask(
   id: string,
   type: TaskType,
@@ -41,6 +44,18 @@ export function persistTask(
           updated_at = datetime('now')`)
       .run(row),
   );
+  if (row.summary !== null) attempt(() => dropOldSummaries(type));
+}
+
+/** A summary may name thousands of pictures, and only the latest are ever read. */
+function dropOldSummaries(type: TaskType): void {
+  dbService.connection
+    .prepare<{ type: TaskType; kept: number }>(`
+      UPDATE task_runs SET summary_json = NULL
+      WHERE type = @type AND summary_json IS NOT NULL AND id NOT IN (
+        SELECT id FROM task_runs WHERE type = @type AND summary_json IS NOT NULL
+        ORDER BY updated_at DESC, id DESC LIMIT @kept)`)
+    .run({ type, kept: KEPT_SUMMARIES });
 }
 
 /** Marks the runs left "running" as interrupted, and gives them as they were before. */

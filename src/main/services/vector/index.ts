@@ -2,8 +2,8 @@ import { dbService } from "@main/services/db";
 import { SqliteVecStore } from "./sqlite-vec-store";
 import type { VectorStore } from "./vector-store";
 
-export { findAllSimilar } from "./all-similar";
 export { findClosest } from "./closest";
+export { findMostSimilar, type Likenesses } from "./most-similar";
 export { cosineSimilarity } from "./similarity";
 export { toBlob, toRowId } from "./sqlite-vec-store";
 export type * from "./vector-store";

@@ -235,6 +235,17 @@ describe("the second step", () => {
 
     screen.getByText("没有符合条件的重复组");
   });
+
+  it("gives no all-clear while archived designs could not be compared", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    await clickButtons("下一步：图库去重 →");
+
+    await run("开始图库去重", testDedupeResult({ mode: "gallery", uncompared: 7 }));
+
+    screen.getByText("图库中有 7 张图片没能比对画面");
+    expect(screen.queryByText(/全部新图均可直接导出/)).toBeNull();
+  });
 });
 
 it("keeps the review after a failed export, and shows the summary after one from the first step", async () => {

@@ -38,6 +38,11 @@ export function sortedHits({ galleryHits = [] }: DuplicateGroup): DedupeHit[] {
   return galleryHits.toSorted((a, b) => b.similarity - a.similarity);
 }
 
+/** Of all the archived look-alikes. Of a long series only the closest are listed. */
+export function countHits({ galleryHits = [], hitCount = galleryHits.length }: DuplicateGroup): number {
+  return hitCount;
+}
+
 export function describeBatch(total: number, { mode }: DedupeResultV2): string {
   return `本批图片：${total} 张（${mode === "gallery" ? "已含图库比对" : "仅自去重"}）`;
 }

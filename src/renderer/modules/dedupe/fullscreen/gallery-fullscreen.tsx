@@ -5,7 +5,7 @@ import type { DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
 import { ReviewPicture } from "../review/pictures";
 import { unlessOnButton } from "../review/use-review-keyboard";
-import { describeSize, simColor, sortedHits } from "../rules";
+import { countHits, describeSize, simColor, sortedHits } from "../rules";
 import { review, useReviewStore } from "../store/review-store";
 import { GalleryHitsGrid } from "./gallery-hits-grid";
 import { GroupHeader, type GroupViewProps } from "./group-header";
@@ -47,7 +47,7 @@ export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateI
             <DecisionArea decision={decision} onDecide={decide} />
           </div>
         </section>
-        <GalleryHitsGrid hits={hits} />
+        <GalleryHitsGrid hits={hits} count={countHits(group)} />
       </div>
     </>
   );

@@ -13,8 +13,14 @@ const COLS_OPTIONS = [1, 2, 3, 4, 5, 6, 8].map((n) => ({ value: `${n}`, label: n
 const MAX_CARD_PX = 160;
 const CAPTION_PX = 36;
 
-/** A new image may resemble any number of archived ones, so only the rows in view are drawn. */
-export function GalleryHitsGrid({ hits }: { hits: DedupeHit[] }) {
+interface GalleryHitsGridProps {
+  hits: DedupeHit[];
+  /** With those that are not listed. */
+  count: number;
+}
+
+/** Only the rows in view are drawn. */
+export function GalleryHitsGrid({ hits, count }: GalleryHitsGridProps) {
   const [columns, setColumns] = useStoredPreference(
     "dedupe.galleryHitsCols",
     (stored) => COLS_OPTIONS.find(({ value }) => value === stored)?.value ?? "4",
@@ -31,7 +37,9 @@ export function GalleryHitsGrid({ hits }: { hits: DedupeHit[] }) {
   return (
     <section aria-label="图库相似" className="relative flex min-w-0 flex-1 flex-col">
       <header className="flex shrink-0 items-center gap-2 px-4 py-2 text-xs whitespace-nowrap text-gray-400">
-        <h3 className="mr-auto text-sm font-medium text-gray-100">{`图库相似（${hits.length}）`}</h3>
+        <h3 className="mr-auto text-sm font-medium text-gray-100">
+          {count > hits.length ? `图库相似（${count}，列出最像的 ${hits.length}）` : `图库相似（${count}）`}
+        </h3>
         每行
         <SegmentedControl label="每行卡片数" options={COLS_OPTIONS} value={columns} onChange={setColumns} />
         <span className="text-gray-500">点击卡片查看大图</span>

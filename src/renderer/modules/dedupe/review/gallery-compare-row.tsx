@@ -1,7 +1,8 @@
 import { Badge, Button } from "@renderer/components/ui";
+import { useNearView } from "@renderer/lib/hooks/use-near-view";
 import { formatSimilarity } from "@shared/dedupe";
-import type { DedupeHit, ItemDecision } from "@shared/types";
-import { sortedHits } from "../rules";
+import type { DuplicateGroup, ItemDecision } from "@shared/types";
+import { countHits, sortedHits } from "../rules";
 import { review, useReviewStore } from "../store/review-store";
 import { GroupBox, type GroupRowProps, tabIndexIn } from "./group-box";
 import { HitPicture, HitPlace, ReviewPicture } from "./pictures";
@@ -46,24 +47,32 @@ export function GalleryCompareRow(props: GroupRowProps) {
           )}
         </div>
       </div>
-      <HitStrip hits={sortedHits(group)} />
+      <HitStrip group={group} />
     </GroupBox>
   );
 }
 
-function HitStrip({ hits }: { hits: DedupeHit[] }) {
+/** A review may have a thousand of them, so it is drawn only where it can be seen. */
+function HitStrip({ group }: { group: DuplicateGroup }) {
+  const { ref, isNear } = useNearView();
+  const isCovered = useReviewStore(({ reviewMode }) => reviewMode === "fullscreen");
+  const hits = sortedHits(group);
+  const count = countHits(group);
+
   return (
-    <div className="flex min-w-0 flex-1 flex-col gap-1 border-l pl-4">
-      <h3 className="text-xs text-gray-400">{`图库相似（${hits.length}）`}</h3>
-      {hits.length === 0 && <p className="text-xs text-gray-500">无命中</p>}
+    <div ref={ref} className="flex min-w-0 flex-1 flex-col gap-1 border-l pl-4">
+      <h3 className="text-xs text-gray-400">{`图库相似（${count}）`}</h3>
+      {count === 0 && <p className="text-xs text-gray-500">无命中</p>}
       <div className="flex gap-2 overflow-x-auto">
-        {hits.map((hit) => (
-          <figure key={hit.imageId} className="w-20 shrink-0 text-center text-2xs">
-            <HitPicture hit={hit} className="mb-1 w-20" />
-            <span className="font-medium text-accent">{formatSimilarity(hit.similarity)}</span>
-            <HitPlace hit={hit} />
-          </figure>
-        ))}
+        {isNear &&
+          !isCovered &&
+          hits.map((hit) => (
+            <figure key={hit.imageId} className="w-20 shrink-0 text-center text-2xs">
+              <HitPicture hit={hit} className="mb-1 w-20" />
+              <span className="font-medium text-accent">{formatSimilarity(hit.similarity)}</span>
+              <HitPlace hit={hit} />
+            </figure>
+          ))}
       </div>
     </div>
   );

@@ -74,9 +74,11 @@ function EndMarker({ text, onNear }: { text: string; onNear: () => void }) {
 function NoGroups({ hasFailures }: { hasFailures: boolean }) {
   const isGallery = useReviewStore(({ result }) => result?.mode === "gallery");
   const hasGroups = useReviewStore(({ groups }) => groups.length > 0);
+  const uncompared = useReviewStore(({ result }) => result?.uncompared ?? 0);
 
   function text(): string {
     if (!hasGroups && hasFailures) return "完成比对的图片中没有重复组；上方无法分析的图片未经比对";
+    if (!hasGroups && uncompared > 0) return "能比对的图库图片中没有重复；上方说明了哪些没有比对";
     return !hasGroups && isGallery ? "未发现与图库重复的图片，全部新图均可直接导出" : "没有符合条件的重复组";
   }
   return <p className="py-12 text-center text-gray-400">{text()}</p>;

@@ -33,6 +33,7 @@ export function Review({ result, failures, children }: ReviewProps) {
           <DedupeSummary result={{ ...result, failed: failures }} />
           {result.stages.length > 0 && <PipelineProgress stages={result.stages} />}
           <FailedFiles failures={failures} groups={result.groups} />
+          <UncomparedNotice count={result.uncompared ?? 0} />
           <AutoExcludedNotice />
         </div>
         <ReviewToolbar />
@@ -40,6 +41,15 @@ export function Review({ result, failures, children }: ReviewProps) {
         {children}
       </div>
     </div>
+  );
+}
+
+function UncomparedNotice({ count }: { count: number }) {
+  if (count === 0) return null;
+  return (
+    <Notice tone="warning" title={`图库中有 ${count} 张图片没能比对画面`}>
+      它们的文件打不开、暂时找不到，或识别出错。与它们内容完全相同的新图仍会列出，只是相似的不会。
+    </Notice>
   );
 }
 
