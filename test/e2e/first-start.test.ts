@@ -66,6 +66,20 @@ it("fills a library chosen on the workbench with the demo", async () => {
   expect(existsSync(join(root, "A", "A", "示例分组", "A_A_DEMO_000004.png"))).toBe(true);
 });
 
+it("asks for the library folder before the gallery's other steps", async () => {
+  const { app, page } = await startForTheFirstTime();
+  await click(page, "先随便看看");
+  await pressButtons(page, ["归档图库"]);
+  const demo = page.getByRole("button", { name: "一键生成示例数据" });
+  expect(await demo.isDisabled()).toBe(true);
+
+  await app.shell.answerDialog(tempDir());
+  await click(page, "选择文件夹");
+  await demo.click();
+
+  await page.getByText("4 张图片", { exact: true }).waitFor();
+});
+
 it("can be gone through with the keyboard alone", async () => {
   const { app, page } = await startForTheFirstTime();
   await app.shell.answerDialog(tempDir());

@@ -1,10 +1,9 @@
-import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
 import { drawSvg } from "@main/lib/sharp";
 import { galleryRepository as gallery } from "@main/modules/gallery";
-import { submitImportTask } from "@main/modules/import";
+import { assertLibraryTakes, submitImportTask } from "@main/modules/import";
 import { logInfo } from "@main/services/logger";
-import { shell } from "@shell/index";
+import { beginStageSession } from "@main/services/staging";
 
 const STORE = { name: "示例店铺（可删除）", remark: "一键示例数据，删除图片后可整店删除" };
 const CATEGORY = { name: "示例品类" };
@@ -19,13 +18,14 @@ const SAMPLES = [
 
 /** Archives four sample pictures through an ordinary import, which skips them when they are there already. */
 export async function seedDemoLibrary(): Promise<{ taskId: string }> {
-  const target = findOrCreateShop();
-  const folder = await mkdtemp(join(shell.info.tempDir, "gravomi-demo-"));
+  const folder = await beginStageSession();
   for (const { filename, background, foreground } of SAMPLES) {
     await drawSvg(drawSample(background, foreground)).toFile(join(folder, filename));
   }
+  // Otherwise an empty shop would stay, and the button for another try be gone.
+  await assertLibraryTakes(folder);
 
-  const { taskId } = submitImportTask({ folder, ...target });
+  const { taskId } = await submitImportTask({ folder, ...findOrCreateShop() });
   logInfo("MAIN", `[demo] 示例数据已提交入库：${folder}`);
   return { taskId };
 }

@@ -1,3 +1,3 @@
 export { VECTOR_FAILED } from "./destination";
 export { registerImportIpc } from "./ipc";
-export { ImportTask, submitImportTask } from "./task";
+export { assertLibraryTakes, ImportTask, submitImportTask } from "./task";

@@ -34,7 +34,7 @@ async function stageInNewFolder(filePaths: string[], hold = false): Promise<Stag
   return { stageDir, staged, skipped };
 }
 
-function runImport(params: ImportParams): { taskId: string } {
+function runImport(params: ImportParams): Promise<{ taskId: string }> {
   const { folder, storeId, categoryId, groupId } = params;
   const request = {
     folder,

@@ -85,6 +85,17 @@ export async function assertFreeSpace(root: string, files: ScannedFile[]): Promi
   );
 }
 
+/** For files that are not hashed yet. One that has the size of an archived image may need no room. */
+export function assertRoomForNewContent(root: string, files: ScannedFile[]): Promise<void> {
+  return assertFreeSpace(root, files).catch(() => {
+    const archivedSizes = ingestRepository.sizesInUse(files.map(({ sizeBytes }) => sizeBytes));
+    return assertFreeSpace(
+      root,
+      files.filter(({ sizeBytes }) => !archivedSizes.has(sizeBytes)),
+    );
+  });
+}
+
 /** One bad file must not keep the others out of the archive. */
 export function reportFailure({ filename }: ScannedFile, error: unknown, summary: ImportSummary): void {
   const { message, stack } = describeError(error);

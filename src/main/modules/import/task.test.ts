@@ -23,6 +23,7 @@ import { makeWorkingCopy } from "@main/lib/working-copy";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { libraryService } from "@main/services/library";
+import { settingsService } from "@main/services/settings";
 import { pickStageDir, stageFilesFromPaths, sweepStaleTempArtifacts } from "@main/services/staging";
 import { TaskCancelledError } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -413,13 +414,35 @@ describe("from a staging folder", () => {
 
   it("is refused at once for a group that is gone, while the page still has its draft", async () => {
     const folder = await stage("a.png");
-    expect(() => submitImportTask({ folder, ...TARGET, groupId: 99 })).toThrow("店铺/品类/分组不存在");
+    await expect(submitImportTask({ folder, ...TARGET, groupId: 99 })).rejects.toThrow(
+      "店铺/品类/分组不存在",
+    );
+  });
+
+  it.each([
+    ["no library folder", () => settingsService.update({ libraryRoot: "" }), "尚未配置图库根目录"],
+    ["an unplugged drive", () => rmSync(root, { recursive: true }), "图库根目录不存在"],
+    ["a full disk", () => vi.spyOn(libraryService, "freeSpace").mockResolvedValue(99), "磁盘空间不足"],
+  ])("is refused at once with %s", async (_, arrange, message) => {
+    const folder = await stage("a.png");
+    arrange();
+    await expect(submitImportTask({ folder, ...TARGET })).rejects.toThrow(message);
+  });
+
+  it("is not refused on a full disk for what may be archived already", async () => {
+    await makeImage(join(folder, "a.png"), { seed: 0 });
+    await runImport();
+    vi.spyOn(libraryService, "freeSpace").mockResolvedValue(99);
+
+    const { taskId } = await submitImportTask({ folder: await stage("a.png"), ...TARGET });
+
+    expect(await taskEnd(taskId)).toMatchObject({ result: { skippedDuplicate: 1 } });
   });
 
   it("keeps the folder from the sweeper until the task has ended", async () => {
     const stageDir = await stage("a.png");
     const freeLane = await occupyLane();
-    const { taskId } = submitImportTask({ folder: stageDir, ...TARGET });
+    const { taskId } = await submitImportTask({ folder: stageDir, ...TARGET });
 
     await sweepStaleTempArtifacts(-Infinity);
     await freeLane();

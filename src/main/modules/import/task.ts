@@ -11,7 +11,7 @@ import { archiveFiles, reserveNumbers } from "./archive";
 import { runBatchReplace } from "./batch-replace";
 import { assertFolderInLibrary } from "./destination";
 import { emptySummary } from "./rules";
-import { assertFreeSpace, keepNewContent, keepPresetRatio } from "./screening";
+import { assertFreeSpace, assertRoomForNewContent, keepNewContent, keepPresetRatio } from "./screening";
 
 /** Archives the images on a folder's first level whose content the library does not hold yet. */
 export class ImportTask implements Task<ImportSummary> {
@@ -49,14 +49,23 @@ export class ImportTask implements Task<ImportSummary> {
 }
 
 /** A staging folder is kept from the sweeper until the task has ended, however long it waits and runs. */
-export function submitImportTask(params: ImportParams): { taskId: string } {
+export async function submitImportTask(params: ImportParams): Promise<{ taskId: string }> {
+  // The page gives up its draft as soon as the task is accepted, so what is certain to fail is refused here.
   assertLocalLibrary();
-  // The page gives up its draft as soon as the task is accepted.
   if (!params.batchReplace) requireTarget(params);
+  await assertLibraryTakes(params.folder);
+
   const release = holdStageDir(params.folder);
   const { taskId, promise } = taskManager.submit(new ImportTask(params));
   promise.then(release, release);
   return { taskId };
+}
+
+/** Fails when the library is not there, or has no room for the pictures of the folder. */
+export async function assertLibraryTakes(folder: string): Promise<void> {
+  const root = libraryService.existingRoot();
+  const { files } = await libraryService.scanImages(folder);
+  await assertRoomForNewContent(root, files);
 }
 
 function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveHierarchy {

@@ -127,6 +127,17 @@ class IngestRepository {
       .all(relPath.replaceAll("\\", "/"), relPath.replaceAll("/", "\\"), win32.parse(relPath).name);
   }
 
+  /** Those of the given file sizes that an archived image has. */
+  sizesInUse(sizes: number[]): Set<number> {
+    const found = this.dbService.connection
+      .prepare<[string], number>(
+        "SELECT DISTINCT size_bytes FROM images WHERE size_bytes IN (SELECT value FROM json_each(?))",
+      )
+      .pluck()
+      .all(JSON.stringify(sizes));
+    return new Set(found);
+  }
+
   hasImages(): boolean {
     return this.dbService.connection.prepare("SELECT 1 FROM images LIMIT 1").get() !== undefined;
   }
