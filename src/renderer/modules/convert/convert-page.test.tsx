@@ -167,6 +167,10 @@ describe("the toolbar", () => {
     ]);
     expect(toastsShown().at(-1)).toMatch(/^error: 批量贴合完成：1 张成功，1 张未识别/);
     within(screen.getByRole("figure", { name: "b.png" })).getByTitle(/^点选记号 #1/);
+
+    api.handlers["segment:region"] = refuse;
+    await press("批量贴合（1）");
+    expect(toastsShown().at(-1)).toBe("error: 批量贴合完成：0 张成功，1 张出错（不行），记号已保留");
     // Flipped, the print lies 200 to the left; doubled and turned by 90°, 400 above the centre.
     await press("全选");
     expect((await boardsNow(api))[0]).toMatchObject(

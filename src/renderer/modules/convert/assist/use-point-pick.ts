@@ -5,6 +5,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
+import { errorMessage } from "@shared/errors";
 import type { PixelSize } from "@shared/types";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { BoardActions } from "../boards/use-boards";
@@ -51,17 +52,22 @@ export function usePointPick(target: PixelSize, boards: BoardActions) {
     const queue = [...(marks ?? [])];
     run.current = new AbortController();
     let fitted = 0;
+    const errors: string[] = [];
     for (const [done, [id, point]] of queue.entries()) {
       setProgress({ done, total: queue.length });
-      if (await fitPrint(id, point, target, boards).catch(() => false)) {
-        fitted++;
-        setMarks((current) => current && new Map([...current].filter(([marked]) => marked !== id)));
+      try {
+        if (await fitPrint(id, point, target, boards)) {
+          fitted++;
+          setMarks((current) => current && new Map([...current].filter(([marked]) => marked !== id)));
+        }
+      } catch (error) {
+        errors.push(errorMessage(error));
       }
       if (run.current.signal.aborted) return;
     }
     setProgress(null);
-    const missed = queue.length - fitted;
-    (missed > 0 ? toastError : toastSuccess)(fittedMessage(fitted, missed));
+    const report = fittedMessage(fitted, queue.length - fitted - errors.length, errors);
+    (fitted < queue.length ? toastError : toastSuccess)(report);
   }
 
   return {
@@ -76,7 +82,9 @@ export function usePointPick(target: PixelSize, boards: BoardActions) {
   };
 }
 
-function fittedMessage(fitted: number, missed: number): string {
+/** Another point helps only where the model was at work and found no print. */
+function fittedMessage(fitted: number, missed: number, errors: string[]): string {
   const rest = missed > 0 ? `，${missed} 张未识别（记号已保留，重新点击修正位置后再试）` : "";
-  return `批量贴合完成：${fitted} 张成功${rest}`;
+  const failures = errors.length > 0 ? `，${errors.length} 张出错（${errors[0]}），记号已保留` : "";
+  return `批量贴合完成：${fitted} 张成功${rest}${failures}`;
 }
