@@ -1,25 +1,16 @@
 // The working folders of background removal. Only the run that made one knows of it.
 
-import { mkdtemp, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { ensureFolder } from "@main/lib/files";
 import { isRootPresent, libraryService } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
 import { errorMessage } from "@shared/errors";
-import { shell } from "@shell/index";
 
 const CUTOUT_FOLDER = "convert-rb";
 
 let lastCutoutTime = 0;
-
-export function createMaskDir(): Promise<string> {
-  return mkdtemp(join(shell.info.tempDir, "gravomi-removebg-"));
-}
-
-export function maskPath(maskDir: string, maskIndex: number): string {
-  return join(maskDir, `${maskIndex}.mask`);
-}
 
 /** A new one for every request, so that the board can undo to an earlier cut-out. The pages may read it. */
 export async function createCutoutDir(): Promise<string> {

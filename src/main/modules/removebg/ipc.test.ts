@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { BLACK_INK, DESIGNS, drawDesign, makeDesign, WHITE_LETTERING } from "@kit/designs";
@@ -15,8 +15,9 @@ import { TaskCancelledError } from "@main/services/task";
 import type { RemoveBgParams, RemoveBgTune } from "@shared/types";
 import { shell } from "@shell/index";
 import sharp from "sharp";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { purgeRemoveBgLeftovers, RemoveBgTask, registerRemoveBgIpc } from "./index";
+import { BatchMasks } from "./masks";
 import { removeBgModuleState } from "./state";
 
 const CLEAR: RemoveBgTune = {
@@ -76,6 +77,15 @@ describe("a batch", () => {
     await expect(running).rejects.toThrow(TaskCancelledError);
     expect(readdirSync(shell.info.tempDir)).toEqual([]);
   });
+});
+
+it("keeps the newest masks within a limit", async () => {
+  const kept = await BatchMasks.create(250);
+  const mask = { data: new Uint8Array(100), width: 10, height: 10, channels: 1 } as const;
+
+  for (const index of [0, 1, 0, 2]) await kept.keep(index, mask);
+
+  expect(masks()).toEqual(["0.mask", "2.mask"]);
 });
 
 describe("on the page and on the board alike", () => {
@@ -187,6 +197,28 @@ describe("retuning", () => {
     await expect(preview(second, 0.5)).rejects.toThrow("非法的缓存序号");
     const outside = { srcPath: second, maskIndex: 0, tune: CLEAR, outputName: "../x.png" };
     await expect(request("removebg:retune-save", outside)).rejects.toThrow("非法文件名");
+  });
+
+  it("cuts no old shape out of a picture that has taken the source's place", async () => {
+    const path = await print("a.png");
+    const { outputDir } = await runTask(batch({ paths: [path] }));
+    const good = readFileSync(join(outputDir, "a_cutout.png"));
+    await makeImage(path, { seed: 2, width: 100, height: 50 });
+
+    await expect(preview(path, 0)).rejects.toThrow("原图在去背景之后被换过或改过");
+    const save = { srcPath: path, maskIndex: 0, tune: CLEAR, outputName: "a_cutout.png" };
+    await expect(request("removebg:retune-save", save)).rejects.toThrow("原图在去背景之后被换过或改过");
+    expect(readFileSync(join(outputDir, "a_cutout.png"))).toEqual(good);
+  });
+
+  it("computes a mask again that was dropped for newer ones", async () => {
+    const path = await print("a.png");
+    await runTask(batch({ paths: [path] }));
+    const [maskFile] = listFiles(shell.info.tempDir);
+    rmSync(join(shell.info.tempDir, maskFile!));
+
+    expect(await preview(path, 0)).toMatch(/^data:image\/png;base64,/);
+    await vi.waitFor(() => expect(masks()).toEqual(["0.mask"]));
   });
 
   it("saves over its own result, but onto no source and no other result", async () => {

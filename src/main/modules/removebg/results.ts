@@ -2,20 +2,22 @@
 
 import { join } from "node:path";
 import { assertOutputName, OutputFolder, readInput } from "@main/modules/batch";
-import { cutoutFormat, removeBgService, STALE_MASK_MESSAGE } from "@main/services/removebg";
+import { cutoutFormat, removeBgService } from "@main/services/removebg";
 import { AppError } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 import type { IpcArgs } from "@shared/ipc";
 import { shell } from "@shell/index";
-import { maskPath } from "./folders";
 import { type FinishedBatch, removeBgModuleState } from "./state";
 
 type PreviewRequest = IpcArgs<"removebg:retune-preview">[0];
 type SaveRequest = IpcArgs<"removebg:retune-save">[0];
 
 export async function previewRetune({ srcPath, maskIndex, tune, maxEdge }: PreviewRequest): Promise<string> {
-  const maskFile = maskOf(lastBatch("mask 缓存不存在（应用重启后失效），请重新处理"), srcPath, maskIndex);
-  return removeBgService.retunePreview(await readInput(srcPath), maskFile, tune, maxEdge);
+  const batch = lastBatch("mask 缓存不存在（应用重启后失效），请重新处理");
+  const source = await readSource(batch, srcPath, maskIndex);
+  return removeBgService.retunePreview(source, batch.masks.pathOf(maskIndex), tune, maxEdge, (mask) =>
+    batch.masks.keep(maskIndex, mask),
+  );
 }
 
 /** A change of format changes the extension; the file with the old one stays. */
@@ -23,8 +25,8 @@ export async function saveRetune(request: SaveRequest): Promise<{ outputName: st
   const { srcPath, maskIndex, tune } = request;
   const batch = lastBatch("没有可保存的去背景结果");
   assertOutputName(request.outputName, batch.outputs);
-  const maskFile = maskOf(batch, srcPath, maskIndex);
-  const bytes = await removeBgService.retune(await readInput(srcPath), maskFile, tune);
+  const source = await readSource(batch, srcPath, maskIndex);
+  const { bytes } = await removeBgService.processBuffer(source, tune, batch.masks.pathOf(maskIndex));
 
   // The new name may be that of a source, or of another source's result.
   const { outputDir } = batch.summary;
@@ -50,12 +52,20 @@ function lastBatch(whenNone: string): FinishedBatch {
   return removeBgModuleState.lastBatch;
 }
 
-function maskOf({ summary, maskDir }: FinishedBatch, srcPath: string, maskIndex: number): string {
+async function readSource(
+  { summary, masks }: FinishedBatch,
+  srcPath: string,
+  maskIndex: number,
+): Promise<Buffer> {
   if (!Number.isInteger(maskIndex) || maskIndex < 0) throw new AppError("E_PARAM", "非法的缓存序号");
-  // The page may still show an older batch, and a mask of the same size would cut the wrong shape unnoticed.
+  // The page may still show an older batch.
   const isOfThisBatch = summary.items.some(
     (item) => item.maskIndex === maskIndex && item.srcPath === srcPath,
   );
-  if (!isOfThisBatch) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
-  return maskPath(maskDir, maskIndex);
+  if (!isOfThisBatch)
+    throw new AppError("E_NO_RESULT", "mask 缓存不存在或版本已过期，请重新批量运行去背景任务");
+
+  const source = await readInput(srcPath);
+  if (await masks.isOf(maskIndex, source)) return source;
+  throw new AppError("E_NO_RESULT", "原图在去背景之后被换过或改过，请重新去背景");
 }

@@ -1,12 +1,11 @@
-import type { Raster } from "@main/lib/raster";
 import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
-import { describeError, logError, logInfo } from "@main/services/logger";
-import { cutoutFormat, removeBgService, writeMaskCache } from "@main/services/removebg";
+import { logInfo } from "@main/services/logger";
+import { cutoutFormat, removeBgService } from "@main/services/removebg";
 import type { Task, TaskContext } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { outputStem } from "@shared/output-names";
 import type { RemoveBgItemResult, RemoveBgParams, RemoveBgSummary, RemoveBgTune } from "@shared/types";
-import { createMaskDir, maskPath, removeFolder } from "./folders";
+import { BatchMasks } from "./masks";
 import { removeBgModuleState } from "./state";
 
 export class RemoveBgTask implements Task<RemoveBgSummary> {
@@ -19,29 +18,33 @@ export class RemoveBgTask implements Task<RemoveBgSummary> {
     if (!available) throw new AppError("E_MODEL", reason);
     const output = await openBatch(this.params);
 
-    await removeFolder(removeBgModuleState.lastBatch?.maskDir);
-    const maskDir = await createMaskDir();
+    await removeBgModuleState.lastBatch?.masks.close();
+    const masks = await BatchMasks.create();
     try {
-      const summary = await this.cutOutAll(output, maskDir, ctx);
+      const summary = await this.cutOutAll(output, masks, ctx);
       removeBgModuleState.lastBatch = {
         summary,
         paths: this.params.paths,
-        maskDir,
+        masks,
         outputs: [...summary.items],
       };
       return summary;
     } catch (error) {
-      await removeFolder(maskDir);
+      await masks.close();
       throw error;
     }
   }
 
-  private async cutOutAll(output: OutputFolder, maskDir: string, ctx: TaskContext): Promise<RemoveBgSummary> {
+  private async cutOutAll(
+    output: OutputFolder,
+    masks: BatchMasks,
+    ctx: TaskContext,
+  ): Promise<RemoveBgSummary> {
     const { paths, outputDir } = this.params;
     const items: RemoveBgItemResult[] = [];
     const batch = { paths, workers: 1, action: "去背景", failure: "[removebg] 处理失败" };
     const failed = await forEachInput(ctx, batch, async (input) => {
-      items.push(await this.cutOut(input, output, maskPath(maskDir, input.index)));
+      items.push(await this.cutOut(input, output, masks));
     });
 
     logInfo("MAIN", `[removebg] 完成 ${paths.length} 张：成功 ${items.length}，失败 ${failed.length}`);
@@ -51,7 +54,7 @@ export class RemoveBgTask implements Task<RemoveBgSummary> {
   private async cutOut(
     input: BatchInput,
     output: OutputFolder,
-    maskFile: string,
+    masks: BatchMasks,
   ): Promise<RemoveBgItemResult> {
     const { filenameTemplate = "{name}_cutout" } = this.params;
     const tune = tuneFor(input.path, this.params);
@@ -59,14 +62,11 @@ export class RemoveBgTask implements Task<RemoveBgSummary> {
 
     let maskKept: Promise<void> | undefined;
     try {
-      const { bytes } = await removeBgService.processBuffer(
-        await readInput(input.path),
-        tune,
-        maskFile,
-        (mask) => {
-          maskKept = keepMask(maskFile, mask);
-        },
-      );
+      const source = await readInput(input.path);
+      await masks.noteSource(input.index, source);
+      const { bytes } = await removeBgService.processBuffer(source, tune, undefined, (mask) => {
+        maskKept = masks.keep(input.index, mask);
+      });
       await output.write(outputName, bytes);
     } finally {
       // The page asks for its previews the moment that the batch has finished.
@@ -85,12 +85,4 @@ function tuneFor(path: string, batch: RemoveBgParams): RemoveBgTune {
     format: own?.format ?? batch.format,
     jpgQuality: batch.jpgQuality,
   };
-}
-
-/** Without its mask a result is still good; it just cannot be retuned. */
-function keepMask(path: string, mask: Raster): Promise<void> {
-  return writeMaskCache(path, mask).catch((error) => {
-    const { message, stack } = describeError(error);
-    logError("MAIN", `[removebg] 写 mask 缓存失败 path=${path}: ${message}`, stack);
-  });
 }

@@ -1,5 +1,4 @@
-import { pathExists } from "@main/lib/files";
-import { stretchRaster, toRaster } from "@main/lib/raster";
+import { type Raster, stretchRaster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
 import type { Masked } from "./compose";
 import { readMaskCache } from "./mask-cache";
@@ -19,14 +18,17 @@ export class PreviewSource {
   private last: { source: Buffer; maskPath: string; maxEdge: number; shrunk: Shrunk } | null = null;
   private expiry?: NodeJS.Timeout;
 
-  /** Null without a sound mask. */
-  async shrink(source: Buffer, maskPath: string, maxEdge: number): Promise<Shrunk | null> {
+  async shrink(
+    source: Buffer,
+    maskPath: string,
+    maxEdge: number,
+    inferMask: () => Promise<Raster>,
+  ): Promise<Shrunk> {
     const { last } = this;
     const isKept = last?.maskPath === maskPath && last.maxEdge === maxEdge && last.source.equals(source);
-    const shrunk =
-      isKept && (await pathExists(maskPath)) ? last.shrunk : await shrinkAnew(source, maskPath, maxEdge);
+    const shrunk = isKept ? last.shrunk : await shrinkAnew(source, maskPath, maxEdge, inferMask);
 
-    this.last = shrunk && { source, maskPath, maxEdge, shrunk };
+    this.last = { source, maskPath, maxEdge, shrunk };
     clearTimeout(this.expiry);
     this.expiry = setTimeout(() => {
       this.last = null;
@@ -35,14 +37,21 @@ export class PreviewSource {
   }
 }
 
-async function shrinkAnew(source: Buffer, maskPath: string, maxEdge: number): Promise<Shrunk | null> {
+async function shrinkAnew(
+  source: Buffer,
+  maskPath: string,
+  maxEdge: number,
+  inferMask: () => Promise<Raster>,
+): Promise<Shrunk> {
   const { autoOrient: full } = await sharp(source).metadata();
   const scale = Math.min(1, maxEdge / Math.max(full.width, full.height));
   const width = Math.max(1, Math.round(full.width * scale));
   const height = Math.max(1, Math.round(full.height * scale));
   const [picture, mask] = await Promise.all([
     toRaster(sharp(source).autoOrient().resize(width, height, { fit: "fill" })),
-    readMaskCache(maskPath, full).then((fullMask) => fullMask && stretchRaster(fullMask, { width, height })),
+    readMaskCache(maskPath, full).then(async (kept) =>
+      stretchRaster(kept ?? (await inferMask()), { width, height }),
+    ),
   ]);
-  return mask && { picture, mask, scale };
+  return { picture, mask, scale };
 }

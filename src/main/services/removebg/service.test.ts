@@ -145,7 +145,7 @@ it.each<[Partial<RemoveBgTune>, number[][]]>([
     .png()
     .toBuffer();
 
-  const bytes = await service.retune(halfClear, await stripeMask(), { ...TUNE, ...tune });
+  const { bytes } = await service.processBuffer(halfClear, { ...TUNE, ...tune }, await stripeMask());
 
   expect((await sharp(bytes).metadata()).format).toBe("png");
   expect([await pixelAt(bytes, 39, 40), await pixelAt(bytes, 40, 40)]).toEqual(aroundTheEdge);
@@ -154,7 +154,7 @@ it.each<[Partial<RemoveBgTune>, number[][]]>([
 it("refuses a cutoff that leaves nothing but haze, though it previews it", async () => {
   const [source, maskPath, tune] = [await print(), await stripeMask(), { ...TUNE, alphaCutoff: 255 }];
 
-  await expect(service.retune(source, maskPath, tune)).rejects.toThrow("整张图是空的，可调低阈值");
+  await expect(service.processBuffer(source, tune, maskPath)).rejects.toThrow("整张图是空的，可调低阈值");
   expect(await service.retunePreview(source, maskPath, tune)).toMatch(/^data:/);
 });
 
@@ -162,7 +162,8 @@ it("leaves the inside of the subject opaque, whatever the feather", async () => 
   const [source, maskPath] = [await print(), await stripeMask()];
   const alphas = [];
   for (let featherPx = 0.5; featherPx <= 7; featherPx += 0.5) {
-    alphas.push((await pixelAt(await service.retune(source, maskPath, { ...TUNE, featherPx }), 60, 40))[3]);
+    const { bytes } = await service.processBuffer(source, { ...TUNE, featherPx }, maskPath);
+    alphas.push((await pixelAt(bytes, 60, 40))[3]);
   }
   expect(new Set(alphas)).toEqual(new Set([255]));
 });
@@ -182,5 +183,5 @@ it("previews small, and never from the picture or the mask of an earlier preview
   const edited = await sharp(source).negate({ alpha: false }).toBuffer();
   expect((await preview(edited))[2]).toEqual([55, 255, 255, 255]);
   rmSync(maskPath);
-  await expect(preview(edited)).rejects.toThrow("mask 缓存不存在或版本已过期");
+  await expect(preview(source)).rejects.toThrow("未初始化");
 });

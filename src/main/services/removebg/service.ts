@@ -16,7 +16,8 @@ import { MaskLog } from "./mask-log";
 import { U2NetOnnxProvider } from "./onnx-provider";
 import { PreviewSource } from "./preview-source";
 
-export const STALE_MASK_MESSAGE = "mask 缓存不存在或版本已过期，请重新批量运行去背景任务";
+/** Takes a mask that had to be inferred. */
+type OnCacheMiss = (mask: Raster) => void;
 
 /** Cuts pictures out of their background, and composes them anew from a kept mask without the model. */
 export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapability> {
@@ -32,34 +33,20 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
     return super.reload();
   }
 
-  /** The encoded cut-out of the upright picture. A mask that had to be inferred goes to `onCacheMiss`. */
+  /** The encoded cut-out of the upright picture. */
   async processBuffer(
     source: Buffer,
     tune: RemoveBgTune,
     maskCachePath?: string,
-    onCacheMiss?: (mask: Raster) => void,
+    onCacheMiss?: OnCacheMiss,
   ): Promise<{ bytes: Buffer } & PixelSize> {
     const picture = await decodeUpright(source);
-    let mask = await readMaskCache(maskCachePath, picture);
-    if (!mask) {
-      mask = await this.use(
-        (provider) => provider.infer(picture),
-        ({ reason }) => reason || "去背景模型不可用",
-      );
-      onCacheMiss?.(mask);
-    }
+    const mask = (await readMaskCache(maskCachePath, picture)) ?? (await this.infer(picture, onCacheMiss));
     return {
       bytes: await this.encode(source, { picture, mask }, tune),
       width: picture.width,
       height: picture.height,
     };
-  }
-
-  async retune(source: Buffer, maskCachePath: string, tune: RemoveBgTune): Promise<Buffer> {
-    const picture = await decodeUpright(source);
-    const mask = await readMaskCache(maskCachePath, picture);
-    if (!mask) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
-    return this.encode(source, { picture, mask }, tune);
   }
 
   /** A data URL. The feather shrinks with the picture, so that the preview looks like the result. */
@@ -68,10 +55,11 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
     maskCachePath: string,
     tune: RemoveBgTune,
     maxEdge = 1080,
+    onCacheMiss?: OnCacheMiss,
   ): Promise<string> {
-    const shrunk = await this.previewSource.shrink(source, maskCachePath, maxEdge);
-    if (!shrunk) throw new AppError("E_NO_RESULT", STALE_MASK_MESSAGE);
-
+    const shrunk = await this.previewSource.shrink(source, maskCachePath, maxEdge, async () =>
+      this.infer(await decodeUpright(source), onCacheMiss),
+    );
     const featherPx = tune.featherPx * shrunk.scale;
     const preview = onBackground(await cutOut(shrunk, { ...tune, featherPx }, this.maskLog), tune);
     const isJpg = cutoutFormat(tune) === "jpg";
@@ -101,6 +89,15 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
     await this.reload();
     logInfo("MAIN", `[removebg] 模型安装完成: ${path} (${sizeBytes} 字节)`);
     return { path, sizeBytes };
+  }
+
+  private async infer(picture: Raster, onCacheMiss?: OnCacheMiss): Promise<Raster> {
+    const mask = await this.use(
+      (provider) => provider.infer(picture),
+      ({ reason }) => reason || "去背景模型不可用",
+    );
+    onCacheMiss?.(mask);
+    return mask;
   }
 
   private async encode(source: Buffer, masked: Masked, tune: RemoveBgTune): Promise<Buffer> {
