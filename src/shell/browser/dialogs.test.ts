@@ -47,6 +47,14 @@ describe.runIf(process.platform === "linux")("the desktop's dialogs", () => {
     expect(await dialogs.openFolder({ title: "选择" })).toBe(folder);
   });
 
+  it("shows one dialog at a time", async () => {
+    installPrograms({ zenity: `sleep 0.2; echo /设计` });
+    const press = () => dialogs.openFolder({ title: "选择" });
+
+    expect(await Promise.all([press(), press()])).toEqual(["/设计", null]);
+    expect(await press()).toBe("/设计");
+  });
+
   it("gives PowerShell a readable script that holds no outside text", async () => {
     const argumentsOf = installPrograms({ "powershell.exe": `printf %s "$GRAVOMI_FOLDER/$GRAVOMI_TITLE"` });
     pretendWindows();

@@ -19,17 +19,29 @@ export function nativeDialogs(currentPage: () => PageSession | undefined): Dialo
     return paths;
   }
 
+  let isChoosing = false;
+  /** One dialog at a time: it takes a second or two to appear, and by then its button was pressed again. */
+  async function chooseOnDesktop(commandOf: (program: DialogProgram) => Command): Promise<string[] | null> {
+    if (isChoosing) return [];
+    isChoosing = true;
+    try {
+      return await askDesktop(commandOf);
+    } finally {
+      isChoosing = false;
+    }
+  }
+
   return {
     async openFiles(given) {
       const options = await withExistingFolder(given);
       const extensions = options.filters?.flatMap((filter) => filter.extensions);
-      const paths = await askDesktop((program) => program.files(options));
+      const paths = await chooseOnDesktop((program) => program.files(options));
       return paths ?? chooseInBrowser({ multiple: options.multiple, extensions });
     },
 
     async openFolder(given) {
       const options = await withExistingFolder(given);
-      const paths = await askDesktop((program) => program.folder(options));
+      const paths = await chooseOnDesktop((program) => program.folder(options));
       const [folder] = paths ?? (await chooseInBrowser({ folder: true }));
       return folder ? resolve(folder) : null;
     },
