@@ -1,6 +1,7 @@
 import { ConfirmDialog } from "@renderer/components/ui";
 import { cancelLeave, confirmLeave, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { ConnectionBanner } from "./connection-banner";
+import { MissingLibraryNotice } from "./missing-library";
 import { PageArea } from "./page-area";
 import { Sidebar } from "./sidebar";
 
@@ -11,6 +12,7 @@ export function MainLayout() {
       {!isInSettings && <Sidebar />}
       <div className="flex min-w-0 flex-1 flex-col">
         <ConnectionBanner />
+        <MissingLibraryNotice />
         <PageArea />
       </div>
       <LeaveDialog />

@@ -5,6 +5,7 @@ import {
   type ThumbnailReader,
   useThumbnailSrc,
 } from "@renderer/lib/pictures/thumbnails";
+import { useLibraryFolderStore } from "@renderer/stores/library-folder-store";
 import { clsx } from "clsx";
 import { FileWarning, ImageOff, type LucideIcon } from "lucide-react";
 import { useState } from "react";
@@ -35,10 +36,13 @@ export function Picture({
   retryKey,
   className,
 }: PictureProps) {
-  const [failure, setFailure] = useState<{ src: string; retryKey: unknown }>();
+  // Once the library's drive is back, its pictures are there again.
+  const missingRoot = useLibraryFolderStore((state) => state.missingRoot);
+  const attempt = [src, retryKey, missingRoot];
+  const [failed, setFailed] = useState<unknown[]>();
 
   function content() {
-    const hasFailed = !!failure && failure.src === src && failure.retryKey === retryKey;
+    const hasFailed = !!failed && attempt.every((part, index) => part === failed[index]);
     if (missing || (hasFailed && !optional)) return <MissingThumb />;
     if (unreadable) return <UnreadableThumb />;
     if (!src || hasFailed) return <span className="animate-late-in">{placeholder}</span>;
@@ -49,7 +53,7 @@ export function Picture({
         draggable={false}
         decoding="async"
         className="max-h-full max-w-full"
-        onError={() => setFailure({ src, retryKey })}
+        onError={() => setFailed(attempt)}
       />
     );
   }

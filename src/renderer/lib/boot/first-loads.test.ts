@@ -1,5 +1,6 @@
 import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useLibraryFolderStore } from "@renderer/stores/library-folder-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import type { AppSettings, CapabilityStatus } from "@shared/types";
@@ -14,6 +15,7 @@ const ANSWERS: FakeHandlers = {
   "capabilities:status": () => ({ embedding: { available: false } }),
   "remote:status": () => remoteStatus("local"),
   "tasks:list": () => [],
+  "library:status": () => ({ configured: true, exists: true, root: "E:\\图库" }),
   "sync:startup-check": () => ({ ok: true, anomalies: [] }),
 };
 
@@ -53,4 +55,25 @@ it("reports a failed load, and still checks the folders and hears changes", asyn
     "info: 检测到目录异常（2 项），建议前往图库执行同步盘点",
   ]);
   expectChangesToArrive(api);
+});
+
+it("names the library's folder while its drive is away, and checks the rest once it is back", async () => {
+  let exists = false;
+  const check = vi.fn(() => ({ ok: true, anomalies: [] }));
+  installFakeApi({
+    ...ANSWERS,
+    "library:status": () => ({ configured: true, exists, root: "E:\\图库" }),
+    "sync:startup-check": check,
+  });
+
+  const loads = startFirstLoads();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(useLibraryFolderStore.getState().missingRoot).toBe("E:\\图库");
+  expect(check).not.toHaveBeenCalled();
+
+  exists = true;
+  await vi.advanceTimersByTimeAsync(3000);
+  await loads;
+  expect(useLibraryFolderStore.getState().missingRoot).toBeNull();
+  expect(check).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,6 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { libraryFolderIsThere } from "@renderer/stores/library-folder-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -25,6 +26,7 @@ export async function startFirstLoads(): Promise<void> {
 }
 
 async function checkLibraryFolders(): Promise<void> {
+  await libraryFolderIsThere();
   const check = await invoke("sync:startup-check").catch(() => null);
   if (check && !check.ok)
     toastInfo(`检测到目录异常（${check.anomalies.length} 项），建议前往图库执行同步盘点`);

@@ -1,0 +1,28 @@
+import { invokeLocal } from "@renderer/lib/requests/invoke-local";
+import { create } from "zustand";
+import { isPartnerMachine } from "./remote-store";
+
+interface LibraryFolderState {
+  /** The library's folder, for as long as it is not there: its drive may be unplugged. */
+  missingRoot: string | null;
+}
+
+const RECHECK_MS = 3000;
+
+export const useLibraryFolderStore = create<LibraryFolderState>(() => ({ missingRoot: null }));
+
+/** Completes as soon as the folder is there, or when none is needed. */
+export async function libraryFolderIsThere(): Promise<void> {
+  for (;;) {
+    const missingRoot = await findMissingRoot();
+    useLibraryFolderStore.setState({ missingRoot });
+    if (!missingRoot) return;
+    await new Promise((resolve) => setTimeout(resolve, RECHECK_MS));
+  }
+}
+
+async function findMissingRoot(): Promise<string | null> {
+  if (isPartnerMachine()) return null;
+  const status = await invokeLocal("library:status").catch(() => null);
+  return status?.configured && !status.exists ? status.root : null;
+}
