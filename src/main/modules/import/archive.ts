@@ -25,12 +25,9 @@ import {
   swapNoteOf,
 } from "./destination";
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
+import type { NumberedFile } from "./numbers";
 import { splitFilename } from "./rules";
 import { reportFailure } from "./screening";
-
-export interface NumberedFile extends HashedFile {
-  seq: number;
-}
 
 interface ArchiveOptions extends Pick<ImportParams, "metaMap"> {
   root: string;
@@ -41,15 +38,6 @@ interface ArchiveOptions extends Pick<ImportParams, "metaMap"> {
 type Outcome = "入库" | "跳过" | "冲突";
 
 class RecordRefusal extends Error {}
-
-/** A number whose file is then skipped, fails or is cancelled is never given out again. */
-export function reserveNumbers(
-  files: HashedFile[],
-  { store, category, group }: ArchiveHierarchy,
-): NumberedFile[] {
-  const first = ingestRepository.allocateGroupSeq(store.id, category.id, group, files.length);
-  return files.map((file, index) => ({ ...file, seq: first + index }));
-}
 
 /** A cancellation ends it between two files, and is no error: the user gets the summary of what is archived. */
 export async function archiveFiles(
@@ -93,7 +81,8 @@ class Archiver {
       incoming = await prepared;
       // Otherwise the copy would fail, and name only a folder of ours that is missing.
       assertRootExists(this.options.root);
-      if (!isInPlace(file, destination) && entryAt(destination.absPath)) {
+      const needsCopy = !isInPlace(file, destination);
+      if (needsCopy && entryAt(destination.absPath)) {
         return this.leaveTakenPath(file, destination);
       }
       if (ingestRepository.findByHash(file.hash)) {
@@ -101,7 +90,7 @@ class Archiver {
         return "跳过";
       }
       incoming ??= await this.intake.receive(file);
-      return await this.archive({ file, incoming, destination });
+      return await this.archive({ file, incoming, destination }, needsCopy);
     } catch (error) {
       reportFailure(file, error, this.summary);
       return "入库";
@@ -116,13 +105,13 @@ class Archiver {
     return "冲突";
   }
 
-  private async archive(arrival: Arrival): Promise<Outcome> {
+  private async archive(arrival: Arrival, needsCopy: boolean): Promise<Outcome> {
     const { root } = this.options;
     // On an unplugged drive the move would create the folders of a second library.
     assertRootExists(root);
     try {
       await runSwap(root, swapNoteOf(root, arrival), {
-        commit: () => this.moveAndRecord(arrival),
+        commit: () => this.moveAndRecord(arrival, needsCopy),
         complete: (imageId) => {
           this.summary.imported++;
           this.summary.importedNames.push(arrival.destination.itemCode);
@@ -138,9 +127,8 @@ class Archiver {
   }
 
   /** The file comes first, so that there is never a record without one. */
-  private moveAndRecord(arrival: Arrival): number {
+  private moveAndRecord(arrival: Arrival, needsCopy: boolean): number {
     const { file, incoming, destination } = arrival;
-    const needsCopy = !isInPlace(file, destination);
     if (needsCopy) moveWithoutOverwrite(incoming.copyPath, destination.absPath);
     try {
       return insertRecord(arrival, this.metaOf(file));
@@ -162,6 +150,6 @@ class Archiver {
   }
 }
 
-function isInPlace(file: HashedFile, destination: Destination): boolean {
-  return resolve(file.path) === resolve(destination.absPath);
+function isInPlace(file: NumberedFile, destination: Destination): boolean {
+  return file.isArchived || resolve(file.path) === resolve(destination.absPath);
 }

@@ -7,9 +7,10 @@ import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import type { ImportParams, ImportSummary } from "@shared/types";
-import { archiveFiles, reserveNumbers } from "./archive";
+import { archiveFiles } from "./archive";
 import { runBatchReplace } from "./batch-replace";
 import { assertFolderInLibrary } from "./destination";
+import { reserveNumbers } from "./numbers";
 import { emptySummary } from "./rules";
 import { assertFreeSpace, assertRoomForNewContent, keepNewContent, keepPresetRatio } from "./screening";
 
@@ -42,7 +43,7 @@ export class ImportTask implements Task<ImportSummary> {
 
     assertFolderInLibrary(root, target);
     await assertFreeSpace(root, accepted);
-    const numbered = reserveNumbers(accepted, target);
+    const numbered = await reserveNumbers(accepted, root, target);
     await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
     return summary;
   }

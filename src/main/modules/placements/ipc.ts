@@ -1,7 +1,10 @@
 import { ipcHandle } from "@main/ipc";
 import { assertLocalLibrary } from "@main/services/connection-state";
+import { ingestRepository } from "@main/services/ingest";
 import { taskManager } from "@main/services/task";
-import { placementRepository } from "./repository";
+import { countUsedCodes, rememberFilelessCodes } from "@main/services/used-codes";
+import type { ReuseResult } from "@shared/types";
+import { type PlacementTarget, placementRepository } from "./repository";
 
 export function registerPlacementsIpc(): void {
   ipcHandle("placements:precheck", ({ imageIds, ...target }) =>
@@ -9,6 +12,14 @@ export function registerPlacementsIpc(): void {
   );
   ipcHandle("placements:reuse", ({ imageIds, ...target }) => {
     assertLocalLibrary();
-    return taskManager.runExclusively(() => placementRepository.reuse(imageIds, target));
+    return taskManager.runExclusively(() => reuse(imageIds, target));
   });
+}
+
+async function reuse(imageIds: number[], target: PlacementTarget): Promise<ReuseResult> {
+  const hierarchy = ingestRepository.findHierarchyOf(target.groupId);
+  if (hierarchy) await countUsedCodes(hierarchy);
+  const result = placementRepository.reuse(imageIds, target);
+  rememberFilelessCodes(result.codes);
+  return result;
 }

@@ -11,14 +11,15 @@ import {
 import { logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { taskManager } from "@main/services/task";
+import { rememberFilelessCodes } from "@main/services/used-codes";
 import { errorMessage } from "@shared/errors";
+import type { IpcArgs } from "@shared/ipc";
+import type { TrashPurgeResult } from "@shared/types";
 
 export function registerTrashIpc(): void {
   ipcHandle("trash:list", (query) => listTrash(ownRoot(), query ?? {}));
   ipcHandle("trash:restore", ({ ids }) => write((root) => restoreTrashEntries(root, ids, isRecorded)));
-  ipcHandle("trash:purge", (selection) =>
-    write((root) => purgeTrashEntries(root, selection, { onFilePurged: retirePlacements })),
-  );
+  ipcHandle("trash:purge", (selection) => write((root) => purge(root, selection)));
 }
 
 function write<T>(change: (root: string) => Promise<T>): Promise<T> {
@@ -33,6 +34,18 @@ function write<T>(change: (root: string) => Promise<T>): Promise<T> {
 function ownRoot(): string {
   assertLocalLibrary();
   return libraryService.existingRoot();
+}
+
+async function purge(root: string, selection: IpcArgs<"trash:purge">[0]): Promise<TrashPurgeResult> {
+  const purgedCodes: string[] = [];
+  const result = await purgeTrashEntries(root, selection, {
+    onFilePurged(purged) {
+      purgedCodes.push(purged.itemCode);
+      retirePlacements(purged);
+    },
+  });
+  rememberFilelessCodes(purgedCodes);
+  return result;
 }
 
 function isRecorded(relPath: string): boolean {

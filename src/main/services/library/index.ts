@@ -1,10 +1,12 @@
 export { isSkippedName, isSupportedImageName } from "./file-kinds";
 export { libraryService } from "./library-service";
 export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
+export { ownLibraryFile } from "./own-folder";
 export * from "./path-safety";
 export { joinStoredPath, modernPath, pathKey, toStoredPath } from "./paths";
 export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
+export { readBuckets } from "./trash/entries";
 export { listTrash } from "./trash/list";
 export { purgeTrashEntries } from "./trash/purge";
-export { restoreTrashEntries } from "./trash/restore";
+export { RESTORE_FALLBACK_DIR, restoreTrashEntries } from "./trash/restore";

@@ -1,1 +1,1 @@
-export { type CountedGroup, seqService } from "./store";
+export { type CountedGroup, leavesRoom, seqService } from "./store";

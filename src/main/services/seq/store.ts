@@ -1,8 +1,19 @@
 import type { Connection } from "@main/services/db";
+import { SEQ_DIGITS } from "@shared/constants";
 import { AppError } from "@shared/errors";
 
 /** No real group has this id. All groups without a code count under it. */
 const CODELESS_GROUPS = 0;
+
+/** One more, and item codes would have a digit too many to be read back. */
+const LAST_SEQ = 10 ** SEQ_DIGITS - 1;
+/** Far more than any group will ever hold. */
+const ROOM_FOR_LATER = 100_000;
+
+/** Whether a number from a file name can be recorded: the group's later numbers all come after it. */
+export function leavesRoom(seq: number): boolean {
+  return seq <= LAST_SEQ - ROOM_FOR_LATER;
+}
 
 export interface CountedGroup {
   id: number;
@@ -25,6 +36,9 @@ class SeqService {
   ): number {
     const ownCounter = group.code ? group.id : CODELESS_GROUPS;
     const highest = this.highestForGroup(db, storeId, categoryId, group);
+    if (highest + count > LAST_SEQ) {
+      throw new AppError("E_STATE", "该分组的编号已用完，请新建一个代号不同的分组，再把图片放进去");
+    }
     this.advanceToAtLeast(db, storeId, categoryId, ownCounter, highest);
     const first = this.allocate(db, storeId, categoryId, ownCounter, count);
     this.advanceForGroup(db, storeId, categoryId, group, first + count - 1);

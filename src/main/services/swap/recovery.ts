@@ -52,11 +52,19 @@ async function settleDeletion(root: string, { filePaths, bucket }: DeletionNote)
 
 async function settleSwap(root: string, note: SwapNote): Promise<void> {
   const isCommitted = ingestRepository.findByPath(note.filePath)?.file_hash === note.fileHash;
-  if (!isCommitted) await trashNewFile(root, note);
+  if (!isCommitted && isPlaceTaken(note)) await trashNewFile(root, note);
   if (note.old) await bringOldFileBack(root, note.old);
   await renewThumbnail(root, note, isCommitted ? note.filePath : note.old?.filePath);
   await sweepLeftovers(root);
   logWarn("MAIN", `[library] 上次中断的入库或替换已${isCommitted ? "完成" : "撤销"}: ${note.filePath}`);
+}
+
+/**
+ * Only then must the new file go. Otherwise it may be a sound design: a database that was copied during an
+ * import and put back later knows nothing of how the import went on. The inventory offers it.
+ */
+function isPlaceTaken({ filePath }: SwapNote): boolean {
+  return Boolean(ingestRepository.findByPath(filePath) ?? ingestRepository.findByName(parse(filePath).name));
 }
 
 /** It is only a copy, but its source may be gone by now. */

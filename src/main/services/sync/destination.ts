@@ -37,6 +37,10 @@ export function findClaim(relPath: string): Claim {
   return { ...hierarchy, groupCode, seq };
 }
 
+export function isClaimTaken(root: string, relPath: string, claim: Claim): boolean {
+  return isTaken(root, relPath, toDestination(root, relPath, claim));
+}
+
 /** The claimed number if it is free, else a new one. Numbers that are drawn stay used, whatever follows. */
 export function chooseDestination(root: string, relPath: string, claim: Claim): Destination {
   const { store, category, group } = claim;

@@ -17,8 +17,9 @@ import {
 } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
+import { countUsedCodes } from "@main/services/used-codes";
 import { AppError, errorMessage } from "@shared/errors";
-import { chooseDestination, type Destination, findClaim } from "./destination";
+import { chooseDestination, type Destination, findClaim, isClaimTaken } from "./destination";
 
 type Content = Pick<IngestImageInput, "hash" | "width" | "height" | "format" | "sizeBytes">;
 
@@ -32,6 +33,7 @@ export async function registerFile(requestedPath: string): Promise<{ from: strin
   const claim = findClaim(relPath);
   const { width, height, format } = await sharp(join(root, relPath)).metadata();
   const hash = await hashService.sha256(join(root, relPath));
+  if (isClaimTaken(root, relPath, claim)) await countUsedCodes(claim);
 
   // Nothing is awaited from the checks to the commit: a second request may be registering the same file.
   if (ingestRepository.findByHash(hash)) throw new AppError("E_DUPLICATE_CODE", "文件已入库（哈希重复）");

@@ -10,7 +10,7 @@ import { takeOutOfTrash } from "./move";
 import { isSidecar, readSidecar } from "./sidecar";
 
 /** Takes the files that have no place to return to. The inventory walks it like any other folder. */
-const RESTORE_FALLBACK_DIR = "恢复待补录";
+export const RESTORE_FALLBACK_DIR = "恢复待补录";
 
 type IsTaken = (relPath: string) => boolean;
 

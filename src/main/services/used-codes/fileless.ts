@@ -1,0 +1,41 @@
+// Some codes leave no file in the library: those of reuses, and those of designs that were purged from the
+// trash. The library keeps the last number of each of their groups in a file of its own.
+
+import { writeFileAtomicallySync } from "@main/lib/files";
+import { readStoredFields } from "@main/lib/stored-json";
+import type { ArchiveHierarchy } from "@main/services/ingest";
+import { libraryService, ownLibraryFile } from "@main/services/library";
+import { logWarn } from "@main/services/logger";
+import { leavesRoom } from "@main/services/seq";
+import { errorMessage } from "@shared/errors";
+import { codePrefixOf, splitItemCode } from "./code-prefix";
+
+export function highestFilelessSeq(root: string, target: ArchiveHierarchy): number {
+  return seqIn(readStoredFields(pathIn(root)), codePrefixOf(target));
+}
+
+/** Anything but an item code is passed over. */
+export function rememberFilelessCodes(itemCodes: readonly string[]): void {
+  if (itemCodes.length === 0 || !libraryService.isConfigured()) return;
+  const path = pathIn(libraryService.root());
+  const counts = readStoredFields(path);
+  for (const itemCode of itemCodes) {
+    const { prefix, seq } = splitItemCode(itemCode) ?? {};
+    if (prefix && seq) counts[prefix] = Math.max(seq, seqIn(counts, prefix));
+  }
+  try {
+    libraryService.existingRoot();
+    writeFileAtomicallySync(path, JSON.stringify(counts));
+  } catch (error) {
+    logWarn("MAIN", `[library] 编号记录写入失败 ${path}: ${errorMessage(error)}`);
+  }
+}
+
+function seqIn(counts: Record<string, unknown>, prefix: string): number {
+  const seq = counts[prefix];
+  return Number.isInteger(seq) && leavesRoom(Number(seq)) ? Number(seq) : 0;
+}
+
+function pathIn(root: string): string {
+  return ownLibraryFile(root, "used-codes.json");
+}

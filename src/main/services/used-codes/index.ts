@@ -1,0 +1,2 @@
+export { countUsedCodes } from "./count";
+export { rememberFilelessCodes } from "./fileless";
