@@ -74,7 +74,7 @@ it("keeps a design's code and bytes from its import through reuse, deletion and 
   expect(await takeInventory(app)).toMatchObject({ ...IN_ORDER, thumbsRepaired: 0 });
 });
 
-it("goes on after the reserved numbers when a killed import is repeated", async () => {
+it("keeps the codes of what a killed import had archived, and goes on after its reserved numbers", async () => {
   const killed = await startApp({ env: faultyDisk({ crashAt: "A_T_DOG_000004.png" }).env });
   const {
     root,
@@ -94,7 +94,7 @@ it("goes on after the reserved numbers when a killed import is repeated", async 
   });
 
   const names = sources.map(
-    (_, index) => `A_T_DOG_${String(index < 3 ? index + 1 : index + 28).padStart(6, "0")}`,
+    (_, index) => `A_T_DOG_${String(index < 4 ? index + 1 : index + 27).padStart(6, "0")}`,
   );
   expect((await listImages(app, shop.target)).map(({ name }) => name)).toEqual(names);
   expect(designsIn(join(root, "A/T/小狗"))).toEqual(

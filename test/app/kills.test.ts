@@ -64,14 +64,17 @@ it.each(OPERATIONS)(
     let step = 1;
     for (; await isKilledAt(step, setting, run); step++) {
       const app = await startApp({ userData });
-      const survivors = await checkedImages(app, setting);
+      const { images: survivors, unrecorded } = await checkArchive(app, setting);
       for (const [index, image] of survivors.entries())
         expect([before[index], after[index]]).toContain(image);
       expect(survivors.length).toBeGreaterThanOrEqual(before.length);
-      if (step % 2 === 0) expect(await takeInventory(app)).toMatchObject(IN_ORDER);
+      if (step % 2 === 0) {
+        const unregistered = unrecorded.map((relPath) => ({ relPath }));
+        expect(await takeInventory(app)).toMatchObject({ ...IN_ORDER, unregistered });
+      }
 
       await run(app, setting);
-      expect(await checkedImages(app, setting)).toEqual(after);
+      expect(await checkArchive(app, setting)).toEqual({ images: after, unrecorded: [] });
       expect(listFiles(root).filter((file) => file.includes(".tmp"))).toEqual([]);
       expect(await takeInventory(app)).toMatchObject(IN_ORDER);
       // What was replaced is in the trash.
@@ -93,7 +96,7 @@ it(
     let step = 1;
     for (; await isKilledAt(step, setting, run); step++) {
       const app = await startApp({ userData: setting.userData });
-      const survivors = await checkedImages(app, setting);
+      const { images: survivors } = await checkArchive(app, setting);
       const trashed = listFiles(setting.root).filter((file) => /^_trash.*png$/.test(file));
       expect([survivors, trashed.length]).toEqual(survivors.length > 0 ? [[FIRST, SECOND], 0] : [[], 2]);
       await app.kill();
@@ -119,7 +122,7 @@ it("mends a killed replacement when the drive comes back only after the start", 
   renameSync(away, root);
 
   expect(await takeInventory(app)).toMatchObject(IN_ORDER);
-  expect(await checkedImages(app, setting)).toEqual([FIRST, SECOND]);
+  expect(await checkArchive(app, setting)).toEqual({ images: [FIRST, SECOND], unrecorded: [] });
 });
 
 async function setUp(offered: string[]) {
@@ -162,12 +165,16 @@ async function isKilledAt(step: number, setting: Setting, run: Operation["run"])
   return isKilled;
 }
 
-/** Fails unless each record has its own file and thumbnail, and the archive holds no other file. */
-async function checkedImages(app: TestApp, { root, origins }: Setting): Promise<string[]> {
+/** Fails unless each record has its own file and thumbnail, and every other file is a whole design. */
+async function checkArchive(app: TestApp, { root, origins }: Setting) {
   const { items } = await app.request("images:list", { limit: 100, offset: 0 });
   const details = await Promise.all(items.map(({ id }) => app.request("images:detail", { id })));
   const images = details.toSorted((a, b) => a.seq - b.seq);
-  expect(listFiles(root, "A")).toEqual(images.map(({ filePath }) => filePath.replaceAll(sep, "/")));
+  const recorded = images.map(({ filePath }) => filePath.replaceAll(sep, "/"));
+  const files = listFiles(root, "A");
+  expect(files).toEqual(expect.arrayContaining(recorded));
+  const unrecorded = files.filter((file) => !recorded.includes(file));
+  for (const file of unrecorded) expect([...origins.keys()]).toContain(hashOf(join(root, file)));
 
   const descriptions = images.map(async ({ filePath, fileHash, thumbPath, title, labels }) => {
     const origin = origins.get(fileHash)!;
@@ -175,7 +182,7 @@ async function checkedImages(app: TestApp, { root, origins }: Setting): Promise<
     expect(readFileSync(thumbPath).equals(await thumbnailService.render(origin))).toBe(true);
     return [basename(origin), title, ...labels.map(({ name }) => name)].filter(Boolean).join(" ");
   });
-  return Promise.all(descriptions);
+  return { images: await Promise.all(descriptions), unrecorded };
 }
 
 async function runImport(app: TestApp, params: ImportParams): Promise<void> {

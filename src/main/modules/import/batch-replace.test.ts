@@ -80,6 +80,16 @@ it("gives the item code to the new picture and moves the old file to the trash",
   expect(String(bytesOf(THUMBNAIL))).toContain("WEBP");
 });
 
+it("refuses a number that would leave the group's later designs none", async () => {
+  const before = wholeLibrary();
+  await offer("A_T_DOG_999999.png");
+
+  const [failure] = (await runReplace()).failed;
+
+  expect(failure?.error).toContain("编号 999999 太大");
+  expect(wholeLibrary()).toEqual(before);
+});
+
 it("adds a free number, saves the unregistered file at its path, and lets later imports count on", async () => {
   writeTree(root, { "A/T/狗/A_T_DOG_000005.png": "restored" });
   await offer("A_T_DOG_000005.png");

@@ -22,6 +22,7 @@ import { listFiles, writeTree } from "@kit/tree";
 import { makeWorkingCopy } from "@main/lib/working-copy";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
+import { ingestRepository } from "@main/services/ingest";
 import { libraryService } from "@main/services/library";
 import { settingsService } from "@main/services/settings";
 import { pickStageDir, stageFilesFromPaths, sweepStaleTempArtifacts } from "@main/services/staging";
@@ -144,7 +145,10 @@ it("archives one of two identical files, and pays for one vector", async () => {
 it("archives the second of two identical files when the first finds its path taken", async () => {
   const [first] = await makeImages(folder, 1);
   copyFileSync(first!, join(folder, "twin.png"));
-  writeTree(root, { [archived(1)]: "somebody's file" });
+  vi.spyOn(ingestRepository, "allocateGroupSeq").mockImplementationOnce(() => {
+    writeTree(root, { [archived(1)]: "somebody's file" });
+    return 1;
+  });
 
   expect(await runImport()).toMatchObject({
     skippedDuplicate: 1,

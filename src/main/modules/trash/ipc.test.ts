@@ -162,7 +162,8 @@ describe("purging", () => {
     writeTree(root, { ...entry(`${DELETED}/a.jpg`, "a", { imageId: 100, originalRelPath: HOME }), ...kept });
 
     expect(await request("trash:purge", { ids: [`${DELETED}/a.jpg`] })).toEqual({ deleted: 1, failed: [] });
-    expect(readTree(root)).toEqual(kept);
+    // The code of a purged design stays used.
+    expect(readTree(root)).toEqual({ ...kept, "_thumbnails/used-codes.json": '{"L_YS_BK_":1}' });
     expect(rowsOf(db, "placements")).toMatchObject([
       { image_id: 0, status: "retired" },
       { image_id: 100, status: "orphan" },

@@ -57,3 +57,11 @@ it.each([0, -1, Number.NaN])("neither allocates nor records %d", (number) => {
 
   expect(rowsOf(db, "seq_counter")).toEqual([]);
 });
+
+it("gives out no number with a seventh digit", () => {
+  const { allocate, advance } = openCounters();
+  advance(dogs, 999_997);
+
+  expect(allocate(dogs, 2)).toBe(999_998);
+  expect(() => allocate(dogs)).toThrow("编号已用完");
+});

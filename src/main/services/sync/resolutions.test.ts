@@ -1,7 +1,8 @@
-import { renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { makeImage } from "@kit/images";
 import { runTask } from "@kit/tasks";
 import { dbService } from "@main/services/db";
 import type { SyncResolutions } from "@shared/types";
@@ -49,4 +50,21 @@ it("follows a move only while the new path holds the record's content", async ()
 
   expect(await apply({ updateMoved: [1, 1, 2, 3, 99] })).toMatchObject({ updated: 1 });
   expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual(["1.png", ...paths.slice(1)]);
+});
+
+it("leaves an item code that two files bear to the older one", async () => {
+  openTestDb({ groups: [{ id: 1, name: "狗", code: "DOG" }] });
+  const [newer, older] = ["A/T/狗/A_T_DOG_000005.png", "A/T/狗/A_T_DOG_000005.jpg"];
+  await makeImage(join(root, newer), { seed: 1 });
+  await makeImage(join(root, older), { seed: 2 });
+  utimesSync(join(root, older), 1, 1);
+
+  expect(await apply({ registerUnregistered: [newer, older] })).toMatchObject({
+    registered: 2,
+    renamed: [{ from: "A_T_DOG_000005", to: "A_T_DOG_000006" }],
+  });
+  expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual([
+    older,
+    "A/T/狗/A_T_DOG_000006.png",
+  ]);
 });
