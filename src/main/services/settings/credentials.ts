@@ -6,7 +6,8 @@ import { ALIYUN_GREEN, SETTING_KEYS } from "@shared/constants";
 import type { AliyunGreenConfig } from "@shared/types";
 
 type Json = Record<string, unknown>;
-type ConvertSecret = (secret: string) => string;
+/** `place` tells the secrets of one document apart. */
+type ConvertSecret = (secret: string, place: string) => string;
 
 export interface CredentialForm {
   /** The row's document with its secrets as they are stored; the default for a missing or damaged row. */
@@ -20,7 +21,9 @@ export const providerMap: CredentialForm = {
   mapSecrets: (configs, convert) =>
     Object.fromEntries(
       Object.entries(configs).flatMap(([provider, config]) =>
-        isRecord(config) ? [[provider, convertFields(config, ["apiKey", "apiSecret"], convert)]] : [],
+        isRecord(config)
+          ? [[provider, convertFields(config, ["apiKey", "apiSecret"], convert, provider)]]
+          : [],
       ),
     ),
 };
@@ -45,9 +48,14 @@ export const CREDENTIAL_FORMS: ReadonlyMap<string, CredentialForm> = new Map([
 /** The secrets in a row's document, as they are stored; none for a row of another kind. */
 export function storedSecrets(key: string, stored: string | undefined): string[] {
   const form = CREDENTIAL_FORMS.get(key);
-  const secrets: string[] = [];
-  form?.mapSecrets(form.parse(stored), (secret) => {
-    if (secret) secrets.push(secret);
+  return form ? [...secretsByPlace(form, form.parse(stored)).values()] : [];
+}
+
+/** Without the empty ones. */
+export function secretsByPlace(form: CredentialForm, document: Json): Map<string, string> {
+  const secrets = new Map<string, string>();
+  form.mapSecrets(document, (secret, place) => {
+    if (secret) secrets.set(place, secret);
     return secret;
   });
   return secrets;
@@ -67,7 +75,7 @@ function parseRecord(stored: string | undefined): Json {
   return storedRecord(stored) ?? {};
 }
 
-function convertFields(record: Json, names: string[], convert: ConvertSecret): Json {
-  const converted = names.map((name) => [name, convert(String(record[name] ?? ""))]);
+function convertFields(record: Json, names: string[], convert: ConvertSecret, owner = ""): Json {
+  const converted = names.map((name) => [name, convert(String(record[name] ?? ""), `${owner} ${name}`)]);
   return { ...record, ...Object.fromEntries(converted) };
 }

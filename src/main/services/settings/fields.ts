@@ -69,12 +69,21 @@ export function toSettings(rows: ReadonlyMap<string, string>): Readonly<AppSetti
   return deepFreeze(Object.fromEntries(fields));
 }
 
-/** The rows of the writable fields that the patch carries. Throws at the first value that is refused. */
-export function toRows(patch: Partial<AppSettings>): Map<string, string> {
+/**
+ * The rows of the writable fields that the patch carries. Throws at the first value that is refused. `shown`
+ * is what the patch was made from, and `stored` may hold more: a secret that could not be read.
+ */
+export function toRows(
+  patch: Partial<AppSettings>,
+  shown: AppSettings,
+  stored: ReadonlyMap<string, string>,
+): Map<string, string> {
   const rows = new Map<string, string>();
   for (const name of FIELD_NAMES) {
     const { write } = FIELDS[name];
-    if (write && patch[name] !== undefined) rows.set(ROW_KEYS[name], write(patch[name], name));
+    const key = ROW_KEYS[name];
+    const before = { shown: shown[name], stored: stored.get(key) };
+    if (write && patch[name] !== undefined) rows.set(key, write(patch[name], name, before));
   }
   return rows;
 }

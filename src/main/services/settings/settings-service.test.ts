@@ -193,6 +193,51 @@ describe("secrets", () => {
   });
 });
 
+describe("a save that carries secrets as empty", () => {
+  const stored = () => ({
+    embedding_cloud_configs: JSON.stringify({ aliyun: { apiKey: encryptSecret(KEY), modelName: "m" } }),
+    infringement_cloud_config: JSON.stringify({ accessKeyId: encryptSecret("id") }),
+  });
+
+  /** As the pages do it: the record that they were given, with one other field changed. */
+  function saveOther({ embeddingCloudConfigs, infringementCloudConfig }: AppSettings): void {
+    const aliyun = { ...EMPTY_CONFIG, ...embeddingCloudConfigs.aliyun, modelName: "other" };
+    settingsService.update({ embeddingCloudConfigs: { aliyun }, infringementCloudConfig });
+  }
+  const secrets = ({ embeddingCloudConfigs, infringementCloudConfig }: AppSettings) => [
+    embeddingCloudConfigs.aliyun?.apiKey,
+    infringementCloudConfig.accessKeyId,
+  ];
+
+  it.each([false, true])("keeps those that could not be read, also when they can be by now: %s", (isBack) => {
+    openWith(stored());
+    testShell().secretsAvailable = false;
+    const shown = settingsService.getAll();
+    testShell().secretsAvailable = isBack;
+
+    saveOther(shown);
+
+    testShell().secretsAvailable = true;
+    expect([secrets(shown), secrets(settingsService.getAll())]).toEqual([
+      ["", ""],
+      [KEY, "id"],
+    ]);
+    expect(settingsService.getAll().embeddingCloudConfigs.aliyun?.modelName).toBe("other");
+    expect(testShell().events.map(({ channel }) => channel)).toEqual(["settings:changed"]);
+  });
+
+  it("removes one that was shown", () => {
+    openWith(stored());
+    const { embeddingCloudConfigs } = settingsService.getAll();
+
+    settingsService.update({
+      embeddingCloudConfigs: { aliyun: { ...embeddingCloudConfigs.aliyun!, apiKey: "" } },
+    });
+
+    expect(secrets(settingsService.getAll())).toEqual(["", "id"]);
+  });
+});
+
 describe("what earlier versions stored", () => {
   it.each([
     [{ embedding_provider: "aliyun" }, "aliyun"],

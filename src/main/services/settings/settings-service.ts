@@ -1,3 +1,4 @@
+import { ipcEvents } from "@main/ipc";
 import { type DbService, dbService } from "@main/services/db";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
@@ -12,7 +13,7 @@ import { type SettingRows, SettingsStore } from "./store";
 /** The one reader and writer of the settings. Secrets go in and come out as plain text. */
 export class SettingsService {
   private readonly store: SettingsStore;
-  private decoded: { from: SettingRows; settings: Readonly<AppSettings> } | undefined;
+  private decoded: { from: SettingRows; settings: Readonly<AppSettings>; isFinal: boolean } | undefined;
 
   constructor(private readonly dbService: DbService) {
     this.store = new SettingsStore(dbService);
@@ -20,20 +21,24 @@ export class SettingsService {
 
   /** Cheap enough for every path check: the rows are decoded once after each write. */
   getAll(): Readonly<AppSettings> {
-    if (this.decoded?.from === this.store.rows()) return this.decoded.settings;
+    if (this.decoded?.isFinal && this.decoded.from === this.store.rows()) return this.decoded.settings;
 
     this.foldLegacyCredentials();
     this.writeBack(() => this.encryptPlainCredentials());
     const rows = this.store.rows();
     const isFinal = !waitsForSecretStore(rows);
     const settings = toSettings(rows);
-    this.decoded = isFinal ? { from: rows, settings } : undefined;
+    const isCompleted = isFinal && this.decoded?.isFinal === false;
+    this.decoded = { from: rows, settings, isFinal };
+    // The pages still show the secrets as empty, and would save them so.
+    if (isCompleted) ipcEvents.emit("settings:changed", settings);
     return settings;
   }
 
   /** Nothing is written unless every field of the patch passes its check. */
   update(patch: Partial<AppSettings>): Readonly<AppSettings> {
-    this.writeRows(toRows(patch));
+    const shown = this.decoded?.settings ?? this.getAll();
+    this.writeRows(toRows(patch, shown, this.store.rows()));
     return this.getAll();
   }
 

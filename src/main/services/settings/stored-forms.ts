@@ -3,14 +3,20 @@
 import { isAbsolute } from "node:path";
 import { isRecord } from "@main/lib/is-record";
 import { AppError } from "@shared/errors";
-import type { CredentialForm } from "./credentials";
+import { type CredentialForm, secretsByPlace } from "./credentials";
 import { decryptSecret, encryptSecret } from "./secret-box";
 
 export interface StoredForm<Value> {
   /** Gives the default for a missing or damaged row. */
   read(stored: string | undefined): Value;
   /** Throws "E_PARAM" for a value that the field `name` cannot take. */
-  write(value: unknown, name: string): string;
+  write(value: unknown, name: string, before: FieldBefore): string;
+}
+
+export interface FieldBefore {
+  /** As whoever changes the field was last given it. */
+  shown: unknown;
+  stored: string | undefined;
 }
 
 export function text<Value extends string = string>(fallback: NoInfer<Value>): StoredForm<Value> {
@@ -26,8 +32,8 @@ export function text<Value extends string = string>(fallback: NoInfer<Value>): S
 /** A relative path would name another folder whenever the application is started from somewhere else. */
 export const absolutePathOrNone: StoredForm<string> = {
   ...text(""),
-  write(value, name) {
-    const path = text("").write(value, name);
+  write(value, name, before) {
+    const path = text("").write(value, name, before);
     if (path !== "" && !isAbsolute(path)) throw refusal(name, "绝对路径", value);
     return path;
   },
@@ -74,10 +80,14 @@ export const flag: StoredForm<boolean> = {
 export function credentials<Value>(form: CredentialForm): StoredForm<Value> {
   return {
     read: (stored) => form.mapSecrets(form.parse(stored), decryptSecret) as Value,
-    write(value, name) {
+    write(value, name, before) {
       // The message goes to the log, so it must not repeat what may be a secret.
       if (!isRecord(value)) throw new AppError("E_PARAM", `${name} 必须是对象`);
-      return JSON.stringify(form.mapSecrets(value, encryptSecret));
+      const shown = secretsByPlace(form, isRecord(before.shown) ? before.shown : {});
+      const stored = secretsByPlace(form, form.parse(before.stored));
+      // Nobody removes a secret that is not shown: it is out of reach for the moment, and stays.
+      const hidden = (place: string) => (shown.has(place) ? "" : (stored.get(place) ?? ""));
+      return JSON.stringify(form.mapSecrets(value, (typed, place) => encryptSecret(typed || hidden(place))));
     },
   };
 }
