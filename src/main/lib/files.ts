@@ -1,11 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { access, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { access, mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorCode } from "@shared/errors";
 import { retryWhileHeld, retryWhileHeldSync } from "./held-files";
 
 const TEMP_NAME = /^\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
+/** No write pauses for that long. */
+const ABANDONED_AFTER_MS = 60_000;
 /** How the temporary names of this process begin. */
 const RUN_MARK = `.${randomUUID().slice(0, 8)}`;
 
@@ -44,16 +46,24 @@ export async function ensureFolder(path: string): Promise<void> {
   }
 }
 
-/**
- * Lets `write` fill a temporary file, which then takes the place of `path`: a reader, or the next start
- * after a kill, finds the old file or the new one and never half of it. Missing folders are created.
- */
+/** `createFileInFolder`, except that missing folders are created. */
 export async function createFileAtomically<T>(
   path: string,
   write: (tempPath: string) => Promise<T>,
 ): Promise<T> {
-  const tempPath = tempPathBeside(path);
   await ensureFolder(dirname(path));
+  return createFileInFolder(path, write);
+}
+
+/**
+ * Lets `write` fill a temporary file, which then takes the place of `path`: a reader, or the next start
+ * after a kill, finds the old file or the new one and never half of it.
+ */
+export async function createFileInFolder<T>(
+  path: string,
+  write: (tempPath: string) => Promise<T>,
+): Promise<T> {
+  const tempPath = tempPathBeside(path);
   try {
     const result = await write(tempPath);
     await retryWhileHeld(() => rename(tempPath, path));
@@ -84,6 +94,16 @@ export function writeFileAtomicallySync(path: string, content: string | Uint8Arr
 /** A rename is atomic only within one disk. The leading dot keeps a leftover out of the inventory. */
 export function tempPathBeside(path: string): string {
   return join(dirname(path), `${RUN_MARK}${randomUUID().slice(8)}.tmp`);
+}
+
+/** Removes what a kill left in a folder of the user's. Another computer may be writing there as well. */
+export async function removeAbandonedFiles(folder: string): Promise<void> {
+  for (const name of (await readdir(folder)).filter(isLeftFromEarlierRun)) {
+    const path = join(folder, name);
+    const stats = await stat(path).catch(() => null);
+    if (stats && Date.now() - stats.mtimeMs > ABANDONED_AFTER_MS)
+      await rm(path, { force: true }).catch(() => {});
+  }
 }
 
 export function isTempName(filename: string): boolean {

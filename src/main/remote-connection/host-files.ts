@@ -5,7 +5,6 @@ import type { IncomingMessage } from "node:http";
 import { posix, win32 } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ReadableStream } from "node:stream/web";
-import { createFileAtomically } from "@main/lib/files";
 import { OutputFolder } from "@main/modules/batch";
 import {
   getRemoteLibraryRoot,
@@ -73,7 +72,7 @@ export async function downloadFiles(
 function download(host: RemoteConnection, path: string, folder: OutputFolder): Promise<void> {
   // The host chose this name, and runs on either kind of system.
   const { name, ext } = posix.parse(sanitizeFilename(fileNameOf(path)));
-  return createFileAtomically(folder.pathOf(folder.claim(name, ext)), async (tempPath) => {
+  return folder.create(folder.claim(name, ext), async (tempPath) => {
     const file = await askForFile(host, path);
     if (!isSuccess(file)) throw new Error(`HTTP ${file.resume().statusCode}`);
     await pipeline(file, createWriteStream(tempPath));

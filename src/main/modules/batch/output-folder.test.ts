@@ -1,12 +1,15 @@
-import { symlinkSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { existsSync, renameSync, symlinkSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
+import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, readTree, writeTree } from "@kit/tree";
 import { pickStageDir, stageFilesFromPaths } from "@main/services/staging";
+import type { TaskContext } from "@main/services/task";
 import { outputStem } from "@shared/output-names";
 import { beforeEach, expect, it } from "vitest";
-import { countReplaced, OutputFolder } from "./index";
+import { countReplaced, forEachInput, OutputFolder } from "./index";
 
 beforeEach(() => void openTestDb());
 
@@ -83,6 +86,36 @@ it("leaves an unchanged input where it lies, and copies its namesake beside it",
   for (const input of inputs) await output.copy(output.claimForCopy("a", ".png", input), input);
 
   expect(readTree(dir)).toEqual({ "a.png": "here", "a_2.png": "elsewhere", "sub/a.png": "elsewhere" });
+});
+
+it("goes no further once its folder is renamed, and names what was not processed", async () => {
+  const dir = join(tempDir(), "out");
+  const moved = `${dir}-moved`;
+  const run = async (ctx: TaskContext) => {
+    const output = await OutputFolder.open(dir, []);
+    const batch = { paths: ["1.png", "2.png", "3.png"], output, workers: 1, action: "", failure: "" };
+    return forEachInput(ctx, batch, async ({ filename, index }) => {
+      if (index === 1) renameSync(dir, moved);
+      await output.write(filename, Buffer.from("done"));
+    });
+  };
+
+  const error = `没有处理：输出目录已被改名、移动或删除（${dir}）`;
+  expect(await runTask({ type: "compress", run })).toEqual([
+    { file: "2.png", error },
+    { file: "3.png", error },
+  ]);
+  expect([existsSync(dir), readTree(moved)]).toEqual([false, { "1.png": "done" }]);
+});
+
+it("clears away what a kill left in the folder, and not what another computer is writing", async () => {
+  const [abandoned, fresh] = [`.${randomUUID()}.tmp`, `.${randomUUID()}.tmp`];
+  const dir = writeTree(tempDir(), { [abandoned]: "half", [fresh]: "half", "a.tmp": "the user's" });
+  for (const name of [abandoned, "a.tmp"]) utimesSync(join(dir, name), 0, 0);
+
+  await OutputFolder.open(dir, []);
+
+  expect(listFiles(dir)).toEqual([fresh, "a.tmp"]);
 });
 
 it("counts beforehand what a run would replace, and leaves no trace", async () => {

@@ -1,13 +1,14 @@
 import { existsSync } from "node:fs";
-import { chmod, constants, copyFile, realpath } from "node:fs/promises";
+import { chmod, constants, copyFile, realpath, writeFile } from "node:fs/promises";
 import { dirname, join, parse, resolve } from "node:path";
-import { createFileAtomically, writeFileAtomically } from "@main/lib/files";
+import { createFileInFolder } from "@main/lib/files";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { uploadedOriginals } from "@main/services/connection-state";
 import { fsGuardService } from "@main/services/fs-guard";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { batchPathsBehind, FilenameSet, originalOf } from "@main/services/staging";
+import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 
 /** How many files a run would replace that writes under these names, for the question that comes before it. */
@@ -88,14 +89,30 @@ export class OutputFolder {
     return join(this.dir, name);
   }
 
-  /** Writes under a temporary name first. A later pass may write the same name again. */
+  /** A folder that goes during a run is not made anew: half of the outputs would lie elsewhere, unnoticed. */
+  assertThere(): void {
+    if (existsSync(this.dir)) return;
+    throw new AppError("E_FS_BAD_PATH", `没有处理：输出目录已被改名、移动或删除（${this.dir}）`);
+  }
+
+  /** A later pass may write the same name again. */
   write(name: string, bytes: Uint8Array): Promise<void> {
-    return writeFileAtomically(this.pathOf(name), bytes);
+    return this.create(name, (tempPath) => writeFile(tempPath, bytes));
+  }
+
+  /** Lets `fill` write under a temporary name first. */
+  async create(name: string, fill: (tempPath: string) => Promise<void>): Promise<void> {
+    try {
+      await createFileInFolder(this.pathOf(name), fill);
+    } catch (error) {
+      this.assertThere();
+      throw error;
+    }
   }
 
   async copy(name: string, inputPath: string): Promise<void> {
     if (this.holds(name, inputPath) && existsSync(this.pathOf(name))) return;
-    await createFileAtomically(this.pathOf(name), async (tempPath) => {
+    await this.create(name, async (tempPath) => {
       await copyFile(inputPath, tempPath, constants.COPYFILE_FICLONE);
       // The copy of a read-only file would be one too, and Windows would refuse the next run to replace it.
       await chmod(tempPath, 0o644).catch(() => {});

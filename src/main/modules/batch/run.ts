@@ -13,6 +13,7 @@ export interface BatchInput {
 
 interface Batch {
   paths: readonly string[];
+  output: OutputFolder;
   workers: number;
   /** Stands before the file's name in the progress message. */
   action: string;
@@ -32,7 +33,7 @@ export async function openBatch({ paths, outputDir }: BatchParams): Promise<Outp
  */
 export async function forEachInput(
   ctx: TaskContext,
-  { paths, workers, action, failure }: Batch,
+  { paths, output, workers, action, failure }: Batch,
   work: (input: BatchInput) => Promise<void>,
 ): Promise<FileFailure[]> {
   const failed: FileFailure[] = [];
@@ -43,6 +44,7 @@ export async function forEachInput(
     ctx.throwIfCancelled();
     const filename = fileNameOf(path);
     try {
+      output.assertThere();
       await work({ path, filename, index });
     } catch (error) {
       if (error instanceof TaskCancelledError) throw error;

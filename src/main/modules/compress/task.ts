@@ -37,7 +37,7 @@ export class CompressTask implements Task<CompressSummary> {
     const output = await openBatch(this.params);
 
     const items: CompressItemResult[] = [];
-    const batch = { paths, workers: WORKERS, action: "压缩", failure: "[compress] 压缩失败" };
+    const batch = { paths, output, workers: WORKERS, action: "压缩", failure: "[compress] 压缩失败" };
     const failed = await forEachInput(ctx, batch, async (input) => {
       items.push(await this.writeOutput(input, output, ctx));
     });
@@ -70,13 +70,13 @@ export class CompressTask implements Task<CompressSummary> {
       return { file, outputName, status: "kept", originalBytes, outputBytes: originalBytes };
     }
 
-    const bytes = readInput(path);
-    const { format, outputName } = await this.inTurn(async () => {
+    const { bytes, format, outputName } = await this.inTurn(async () => {
+      const bytes = await readInput(path);
       // On white, white lettering would be gone.
-      const format = (await isTransparent(await bytes)) ? "png" : "jpg";
-      return { format, outputName: output.claim(stem, `.${format}`) } as const;
+      const format = (await isTransparent(bytes)) ? "png" : "jpg";
+      return { bytes, format, outputName: output.claim(stem, `.${format}`) } as const;
     });
-    const { buf, missesThreshold } = await compress(await bytes, format, thresholdBytes, ctx);
+    const { buf, missesThreshold } = await compress(bytes, format, thresholdBytes, ctx);
     await output.write(outputName, buf);
     const ratio = (originalBytes - buf.length) / originalBytes;
     return {

@@ -42,7 +42,7 @@ export class RemoveBgTask implements Task<RemoveBgSummary> {
   ): Promise<RemoveBgSummary> {
     const { paths, outputDir } = this.params;
     const items: RemoveBgItemResult[] = [];
-    const batch = { paths, workers: 1, action: "去背景", failure: "[removebg] 处理失败" };
+    const batch = { paths, output, workers: 1, action: "去背景", failure: "[removebg] 处理失败" };
     const failed = await forEachInput(ctx, batch, async (input) => {
       items.push(await this.cutOut(input, output, masks));
     });

@@ -23,7 +23,7 @@ export class SuperResTask implements Task<SuperResSummary> {
 
     let downscaled = 0;
     const workers = device === "cloud" ? CLOUD_WORKERS : 1;
-    const batch = { paths, workers, action: "超分", failure: "[superres] 处理失败" };
+    const batch = { paths, output, workers, action: "超分", failure: "[superres] 处理失败" };
     const failed = await forEachInput(ctx, batch, async (input) => {
       if ((await this.writeOutput(input, output, ctx)).downscaled) downscaled++;
     });

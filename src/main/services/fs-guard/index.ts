@@ -4,7 +4,10 @@ import { ensureOutputWritable } from "./write-probe";
 export { writeFailure } from "./write-probe";
 
 class FsGuardService {
-  /** Creates the folder if need be. A batch asks first, so that it fails at once and not after dozens of images. */
+  /**
+   * Creates the folder if need be, and clears away what a kill left there. A batch asks first, so that it fails
+   * at once and not after dozens of images.
+   */
   ensureOutputWritable(dir: string): Promise<void> {
     return ensureOutputWritable(dir);
   }

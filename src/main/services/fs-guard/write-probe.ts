@@ -1,16 +1,17 @@
 import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { ensureFolder } from "@main/lib/files";
+import { ensureFolder, removeAbandonedFiles, tempPathBeside } from "@main/lib/files";
 import { AppError, errorCode, isDiskFull } from "@shared/errors";
 
 export async function ensureOutputWritable(dir: string): Promise<void> {
   if (!dir?.trim()) throw new AppError("E_FS_LOCKED", "未选择输出目录");
 
-  const probe = join(dir, `.write-probe-${process.pid}-${Date.now()}.tmp`);
+  const probe = tempPathBeside(join(dir, "probe"));
   try {
     await ensureFolder(dir);
     await writeFile(probe, "ok");
     await rm(probe, { force: true });
+    await removeAbandonedFiles(dir);
   } catch (error) {
     await rm(probe, { force: true }).catch(() => {});
     throw writeFailure(error, dir);

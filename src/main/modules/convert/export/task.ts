@@ -147,6 +147,7 @@ class Passes {
     for (const [index, item] of items.entries()) {
       this.ctx.throwIfCancelled();
       try {
+        this.folder.assertThere();
         await work(item, index);
       } catch (error) {
         if (error instanceof TaskCancelledError) throw error;
