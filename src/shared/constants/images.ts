@@ -29,3 +29,5 @@ export const CLIP_TEMPLATE_EXTENSIONS: readonly string[] = ["png", "svg"];
 
 /** Opacity of the darkening outside a template's shape in the board's preview. */
 export const CLIP_TEMPLATE_DIM_OPACITY = 0.45;
+/** A table of 100,000 designs stays below it. A larger one would hold up the program while it is read. */
+export const MAX_CSV_SIZE_BYTES = 20 * 1024 * 1024;

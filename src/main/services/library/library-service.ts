@@ -7,7 +7,7 @@ import type { ScanFolderResult, ScannedCsv } from "@shared/types";
 import { joinStoredPath, toStoredPath } from "./paths";
 import { assertRootExists } from "./root-presence";
 import { scanDropped, scanImages } from "./scan";
-import { readCsvFiles, type ScanOptions } from "./scan-findings";
+import { readCsvFile, type ScanOptions } from "./scan-findings";
 
 class LibraryNotConfiguredError extends AppError {
   constructor() {
@@ -64,9 +64,10 @@ class LibraryService {
     return scanDropped(paths, options);
   }
 
-  /** A file that cannot be read is left out. */
-  readCsvByPaths(paths: readonly string[]): Promise<ScannedCsv[]> {
-    return readCsvFiles(paths);
+  /** A file that is too large or cannot be read is left out. */
+  async readCsvByPaths(paths: readonly string[]): Promise<ScannedCsv[]> {
+    const files = await Promise.all(paths.map(readCsvFile));
+    return files.filter((file) => typeof file !== "string");
   }
 
   /** In bytes, on the volume that holds the path. */

@@ -1,8 +1,16 @@
+import { stat } from "node:fs/promises";
 import { readRegularFile } from "@main/lib/picture-file";
-import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
+import { MAX_CSV_SIZE_BYTES, MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { fileNameOf } from "@shared/filename";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
-import type { ScanFolderResult, ScannedCsv, ScannedFile, ScanTrace, SkippedFile } from "@shared/types";
+import type {
+  ScanFolderResult,
+  ScannedCsv,
+  ScannedFile,
+  ScanTrace,
+  SkippedFile,
+  SkipReason,
+} from "@shared/types";
 import { isSupportedImageName } from "./file-kinds";
 
 const MAX_SKIPPED_DETAIL = 50;
@@ -37,23 +45,34 @@ export class ScanFindings {
   }
 
   async toResult({ collectCsv, firstSubdirFallback, maxSkipped }: ScanOptions): Promise<ScanFolderResult> {
+    const csvFiles = collectCsv ? await this.readCsvFiles() : [];
     return {
       files: this.images.toSorted((a, b) => compareNaturally(a.relPath, b.relPath)),
       skippedUnsupported: this.skipped.length,
       skippedFiles: this.skipped.slice(0, maxSkipped ?? MAX_SKIPPED_DETAIL),
-      csvFiles: collectCsv ? await readCsvFiles(this.csvPaths) : [],
+      csvFiles,
       ...(firstSubdirFallback && this.traces.length > 0 && { trace: mergeTraces(this.traces) }),
     };
   }
+
+  private async readCsvFiles(): Promise<ScannedCsv[]> {
+    const files: ScannedCsv[] = [];
+    for (const path of this.csvPaths) {
+      const file = await readCsvFile(path);
+      if (typeof file === "string") this.skip({ filename: fileNameOf(path), reason: file });
+      else files.push(file);
+    }
+    return files;
+  }
 }
 
-export async function readCsvFiles(paths: readonly string[]): Promise<ScannedCsv[]> {
-  const files: ScannedCsv[] = [];
-  for (const path of paths) {
-    const bytes = await readRegularFile(path).catch(() => null);
-    if (bytes) files.push({ path, filename: fileNameOf(path), content: decodeSpreadsheetText(bytes) });
+export async function readCsvFile(path: string): Promise<ScannedCsv | SkipReason> {
+  try {
+    if ((await stat(path)).size > MAX_CSV_SIZE_BYTES) return "oversize";
+    return { path, filename: fileNameOf(path), content: decodeSpreadsheetText(await readRegularFile(path)) };
+  } catch {
+    return "missing";
   }
-  return files;
 }
 
 function mergeTraces(traces: ScanTrace[]): ScanTrace {

@@ -2,7 +2,7 @@ import { symlinkSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { tempDir } from "@kit/temp";
 import { writeTree } from "@kit/tree";
-import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
+import { MAX_CSV_SIZE_BYTES, MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import type { ScanFolderResult } from "@shared/types";
 import { describe, expect, it } from "vitest";
 import { libraryService } from "./index";
@@ -129,6 +129,20 @@ describe("scanning a drop", () => {
       trace: { collectedFrom: "subdir", subdirName: "a", rootImageCount: 1, ignoredSubdirs: ["y", "z"] },
     });
     expect(await libraryService.scanDropped(dropped, FOR_IMPORT)).not.toHaveProperty("trace");
+  });
+
+  it("names a CSV that is too large to read, and passes over the companions that macOS leaves", async () => {
+    const folder = folderWith("a.png", "._a.png", "huge.csv", "meta.csv");
+    truncateSync(join(folder, "huge.csv"), MAX_CSV_SIZE_BYTES + 1);
+    const names = ["a.png", "._a.png", "huge.csv", "meta.csv"];
+
+    for (const dropped of [[folder], names.map((name) => join(folder, name))]) {
+      expect(await libraryService.scanDropped(dropped, FOR_IMPORT)).toMatchObject({
+        files: [{ filename: "a.png" }],
+        skippedFiles: [{ filename: "huge.csv", reason: "oversize" }],
+        csvFiles: [{ filename: "meta.csv" }],
+      });
+    }
   });
 
   it("counts every skipped file and details the first fifty", async () => {

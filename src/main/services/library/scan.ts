@@ -3,7 +3,7 @@
 import { stat } from "node:fs/promises";
 import { posix, resolve } from "node:path";
 import { pathExists } from "@main/lib/files";
-import { readFolder } from "@main/lib/folder";
+import { isCompanionName, readFolder } from "@main/lib/folder";
 import { runWorkerPool } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { fileNameOf } from "@shared/filename";
@@ -31,6 +31,8 @@ export async function scanDropped(paths: readonly string[], options: ScanOptions
   const findings = new ScanFindings();
   for (const path of paths) {
     const filename = fileNameOf(path);
+    // Windows shows these beside the pictures, and takes them along when everything is selected.
+    if (isCompanionName(filename)) continue;
     // Unlike a link inside a folder, a dropped one was chosen by the user and is followed.
     const stats = await stat(path).catch(() => null);
     if (stats?.isDirectory()) await scanFolder(path, options, findings);

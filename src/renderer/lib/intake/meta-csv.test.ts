@@ -12,14 +12,22 @@ it("reads its own template", () => {
 });
 
 it.each([
-  ["quoted commas, quotes and breaks", 'name,title\na,"x, ""y""\r\nz"', { a: { title: 'x, "y"\r\nz' } }],
-  ["a quote inside a field", 'name,title\na,x"y,z"w', { a: { title: "xy,zw" } }],
+  ["quoted commas, quotes and breaks", 'name,title\na,"x, ""y""\r\nz"', { a: { title: 'x, "y"\nz' } }],
+  [
+    "inch marks",
+    'name,title\na,12" 圆形\nb,"3" 方形"',
+    { a: { title: '12" 圆形' }, b: { title: '3" 方形' } },
+  ],
   ["an empty quoted field", 'name,title,note\na,"",n', { a: { note: "n" } }],
-  ["a quote left open", 'name,title\na,"x\nb,y', { a: { title: "x\nb,y" } }],
   ["every kind of line end", "name\r\na\rb\nc", { a: {}, b: {}, c: {} }],
   ["headers in any case", " Product_ID ,x,FILENAME\n 7 ,y, a.png ", { a: { productId: "7" } }],
+  ["the gallery's own spelling", "文件名,产品 ID\na,7", { a: { productId: "7" } }],
   ["the first of two like columns", "文件名,filename,标题,title\na,b,,d", { a: {} }],
-  ["only the last extension as one", "name\na.b.png\n.png\nx.", { "a.b": {}, "": {}, "x.": {} }],
+  [
+    "only a picture's ending as one",
+    "name\n1.1\n1.2.PNG\n.png\nx.",
+    { "1.1": {}, "1.2": {}, "": {}, "x.": {} },
+  ],
 ])("reads %s", (_, text, metaMap) => {
   expect(parseMetaCsv(text).metaMap).toStrictEqual(metaMap);
 });
@@ -32,6 +40,14 @@ it("keeps the later of two records whole, and numbers faults without the blank l
   });
 });
 
+it("names a quote that has swallowed lines, and uses nothing of that row", () => {
+  expect(parseMetaCsv('name,title\na,x\nb,"y\nc,z\nd,w')).toStrictEqual({
+    metaMap: { a: { title: "x" } },
+    rowCount: 1,
+    errors: [expect.stringMatching(/^第 3 行：引号没有成对/)],
+  });
+});
+
 it("keeps the entry of a file named like an object's prototype", () => {
   expect(JSON.stringify(parseMetaCsv("name,title\n__proto__.png,x").metaMap)).toBe(
     '{"__proto__":{"title":"x"}}',
@@ -40,7 +56,7 @@ it("keeps the entry of a file named like an object's prototype", () => {
 
 it.each([
   ["\uFEFF \n,,", ["CSV 为空"]],
-  ["title\nx", ["缺少 filename 列（表头需包含 filename 或 文件名）"]],
+  ["title\nx", ["缺少「文件名」一列；补充元信息时，这一列填货号"]],
   ["filename\n", []],
 ])("finds no entry in %j", (text, errors) => {
   expect(parseMetaCsv(text)).toEqual({ metaMap: {}, rowCount: 0, errors });

@@ -1,5 +1,8 @@
 // The table of product data that sellers prepare in a spreadsheet: a header, then one image to a record.
 
+import { MIB } from "@shared/bytes";
+import { MAX_CSV_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
+import { readCsvRows, UNPAIRED_QUOTE } from "@shared/csv-rows";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { ImageMeta } from "@shared/types";
 
@@ -15,6 +18,7 @@ export interface CsvParseResult {
 export const META_CSV_TEMPLATE =
   "\uFEFF文件名,产品ID,标题,元素描述,备注\n示例图01,SKU-123,夏季T恤,胸前印花图案,主图用\n";
 
+const PICTURE_ENDING = new RegExp(`\\.(${SUPPORTED_FORMATS.join("|")})$`, "i");
 const FILENAME_HEADERS = ["filename", "文件名", "name"];
 const META_HEADERS: [keyof ImageMeta, string[]][] = [
   ["productId", ["product_id", "productid", "产品id"]],
@@ -24,69 +28,44 @@ const META_HEADERS: [keyof ImageMeta, string[]][] = [
 ];
 
 export function parseMetaCsv(text: string): CsvParseResult {
-  const [header, ...records] = splitRecords(text.replace(/^\uFEFF/, ""));
+  // A spreadsheet on an old Mac ends its lines with the first of the two characters alone.
+  const rows = readCsvRows(text.replace(/\r\n?/g, "\n"));
+  const [header, ...records] = [...rows].filter(({ cells, trouble }) => trouble || cells.some(Boolean));
   if (!header) return failure("CSV 为空");
 
-  const columnOf = (names: string[]) => header.findIndex((name) => names.includes(name.toLowerCase()));
+  // The gallery itself writes "产品 ID".
+  const names = header.cells.map((name) => name.replace(/\s/g, "").toLowerCase());
+  const columnOf = (accepted: string[]) => names.findIndex((name) => accepted.includes(name));
   const filenameColumn = columnOf(FILENAME_HEADERS);
-  if (filenameColumn < 0) return failure("缺少 filename 列（表头需包含 filename 或 文件名）");
-  const metaColumns = META_HEADERS.map(([field, names]) => ({ field, column: columnOf(names) }));
+  if (filenameColumn < 0) return failure("缺少「文件名」一列；补充元信息时，这一列填货号");
+  const metaColumns = META_HEADERS.map(([field, accepted]) => ({ field, column: columnOf(accepted) }));
 
   const entries: [string, ImageMeta][] = [];
   const errors: string[] = [];
-  for (const [index, record] of records.entries()) {
-    const filename = record[filenameColumn];
-    if (!filename) {
-      errors.push(`第 ${index + 2} 行：文件名为空，已跳过`);
+  for (const [index, { cells, trouble }] of records.entries()) {
+    const filename = cells[filenameColumn];
+    if (trouble || !filename) {
+      errors.push(`第 ${index + 2} 行：${trouble ? UNPAIRED_QUOTE : "文件名为空，已跳过"}`);
       continue;
     }
     const meta: ImageMeta = {};
-    for (const { field, column } of metaColumns) if (record[column]) meta[field] = record[column];
+    for (const { field, column } of metaColumns) if (cells[column]) meta[field] = cells[column];
     entries.push([stripExt(filename), meta]);
   }
   return { metaMap: Object.fromEntries(entries), rowCount: entries.length, errors };
 }
 
 export async function readMetaCsv(file: File): Promise<CsvParseResult> {
+  if (file.size > MAX_CSV_SIZE_BYTES)
+    throw new Error(`${file.name} 超过 ${MAX_CSV_SIZE_BYTES / MIB}MB，未载入`);
   return parseMetaCsv(decodeSpreadsheetText(await file.arrayBuffer()));
 }
 
+/** Only a picture's ending is one: "1.1" and "小狗.v2" are whole names. */
 export function stripExt(filename: string): string {
-  return filename.replace(/\.[^.]+$/, "");
+  return filename.replace(PICTURE_ENDING, "");
 }
 
 function failure(error: string): CsvParseResult {
   return { metaMap: {}, rowCount: 0, errors: [error] };
-}
-
-/** The records that are not blank, with their fields trimmed. A CRLF thus needs no rule of its own. */
-function splitRecords(text: string): string[][] {
-  const records: string[][] = [];
-  let record: string[] = [];
-  let field = "";
-  let quoted = false;
-
-  const endField = () => {
-    record.push(field.trim());
-    field = "";
-  };
-  const endRecord = () => {
-    endField();
-    if (record.some(Boolean)) records.push(record);
-    record = [];
-  };
-
-  for (let index = 0; index < text.length; index++) {
-    const character = text[index];
-    if (quoted && text.startsWith('""', index)) {
-      field += '"';
-      index++;
-    } else if (character === '"') quoted = !quoted;
-    else if (quoted) field += character;
-    else if (character === ",") endField();
-    else if (character === "\n" || character === "\r") endRecord();
-    else field += character;
-  }
-  endRecord();
-  return records;
 }

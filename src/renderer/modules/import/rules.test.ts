@@ -1,7 +1,8 @@
 import { parseMetaCsv } from "@renderer/lib/intake/meta-csv";
 import type { ScanTrace } from "@shared/types";
 import { expect, it } from "vitest";
-import { describeScan, mergeCsvResults, type ScanFacts } from "./intake/rules";
+import { type FolderCsv, groupByFolder, mergeCsvResults, withLoaded } from "./intake/folder-csv";
+import { describeScan, type ScanFacts } from "./intake/rules";
 import { duplicatePathsOf, matchStatsOf, withMeta } from "./review/rules";
 import { importParams, underUploadNames } from "./submission/rules";
 
@@ -12,6 +13,13 @@ const items = (...relPaths: string[]) =>
     relPath,
     sizeBytes: 1,
   }));
+
+const csvFile = (path: string, text: string) => ({
+  path,
+  filename: path.split("/").at(-1)!,
+  result: parseMetaCsv(text),
+});
+const csvForAll = (text: string) => groupByFolder([csvFile("", text)], []);
 
 it("lets the later CSV win, and counts as a conflict only what the files define differently", () => {
   const files = ["文件名,标题\n1,同\n2,旧\n3,甲\n3,乙", "文件名,标题\n1,同\n2.png,新\n,无名"];
@@ -25,11 +33,11 @@ it("lets the later CSV win, and counts as a conflict only what the files define 
 });
 
 it("matches by exact name, then by relative path, and sends the metadata under the file's name", () => {
-  const { metaMap } = parseMetaCsv("文件名,标题\na.png,名\nin/a,路径\nin/b,乙\nc,丙\nd,");
-  const rows = withMeta(items("in/a.jpg", "in/b.png", "C.png", "d.png", "constructor.png"), metaMap);
+  const csv = csvForAll("文件名,标题\na.png,名\nin/a,路径\nin/b,乙\nc,丙\nd,");
+  const rows = withMeta(items("in/a.jpg", "in/b.png", "C.png", "d.png", "constructor.png"), csv);
   const noTarget = { storeId: null, categoryId: null, groupId: null };
 
-  expect(matchStatsOf(rows, metaMap)).toEqual({ matched: 4, unmatchedRows: ["c"], noMeta: 2 });
+  expect(matchStatsOf(rows, csv)).toEqual({ matched: 4, unmatchedRows: ["c"], sharedRows: [], noMeta: 2 });
   expect(importParams({ folder: "/stage", rows }, noTarget, true)).toEqual({
     folder: "/stage",
     storeId: 0,
@@ -40,14 +48,36 @@ it("matches by exact name, then by relative path, and sends the metadata under t
   });
 });
 
+it("lets each folder's CSV speak of the pictures that lie with it", () => {
+  const pictures = items("a/1.png", "a/2.png", "b/图/1.png", "b/图/1.jpg", "c/1.png");
+  const titles = (csv: FolderCsv[]) => withMeta(pictures, csv).map(({ meta }) => meta?.title);
+  const load = (current: FolderCsv[], path: string, text: string) =>
+    withLoaded(current, groupByFolder([csvFile(path, `文件名,标题\n${text}`)], pictures));
+
+  let csv = load([], "/a/m.csv", "1,甲一\n2,甲二");
+  csv = load(csv, "/b/m.csv", "1,乙一\n2,乙二");
+  expect(titles(csv)).toEqual(["甲一", "甲二", "乙一", "乙一", undefined]);
+  expect(matchStatsOf(withMeta(pictures, csv), csv)).toEqual({
+    matched: 3,
+    unmatchedRows: ["2"],
+    sharedRows: ["1"],
+    noMeta: 1,
+  });
+
+  csv = load(csv, "/a/m.csv", "2,甲二改");
+  expect(titles(csv)).toEqual([undefined, "甲二改", "乙一", "乙一", undefined]);
+  csv = load(csv, "/elsewhere/m.csv", "1,都一");
+  expect(titles(csv)).toEqual(["都一", undefined, "都一", "都一", "都一"]);
+});
+
 it("keeps each design's metadata through a chain of upload renames", () => {
-  const { metaMap } = parseMetaCsv("文件名,标题\nCat,大\ncat,小\ncat_1,一");
+  const csv = csvForAll("文件名,标题\nCat,大\ncat,小\ncat_1,一");
   const renames = [
     { from: "cat.png", to: "cat_1.png" },
     { from: "cat_1.png", to: "cat_1_1.png" },
   ];
 
-  const rows = underUploadNames(withMeta(items("Cat.png", "cat.png", "cat_1.png"), metaMap), renames);
+  const rows = underUploadNames(withMeta(items("Cat.png", "cat.png", "cat_1.png"), csv), renames);
 
   expect(rows.map(({ filename, meta }) => `${filename} ${meta?.title}`)).toEqual([
     "Cat.png 大",
@@ -71,7 +101,7 @@ const SUBDIR: ScanTrace = {
   subdirName: "a",
   nestedCsvPaths: ["C:\\a\\m.csv"],
 };
-const MATCHED = { matched: 3, unmatchedRows: [], noMeta: 0 };
+const MATCHED = { matched: 3, unmatchedRows: [], sharedRows: [], noMeta: 0 };
 
 it.each<[Partial<ScanFacts>, string, string, string?]>([
   [

@@ -1,6 +1,8 @@
 import { installFakeApi, remoteStatus } from "@kit/fake-api";
+import { parseMetaCsv } from "@renderer/lib/intake/meta-csv";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { beforeEach, expect, it } from "vitest";
+import { groupByFolder } from "./intake/folder-csv";
 import { hasImportDraft, useImportWorkbench } from "./workbench-store";
 
 const draft = useImportWorkbench.getState;
@@ -12,7 +14,11 @@ beforeEach(() => void installFakeApi());
 it.each<[string, () => void, boolean]>([
   ["an image", () => draft().setItems([item("a.png")]), true],
   ["a tick", () => draft().setChecked((checked) => new Set(checked).add("/in/a.png")), true],
-  ["a CSV without entries", () => draft().setCsv({ metaMap: {}, rowCount: 1, errors: [] }), true],
+  [
+    "a CSV without entries",
+    () => draft().setCsv(groupByFolder([{ filename: "m.csv", result: parseMetaCsv("") }], [])),
+    true,
+  ],
   ["a target", () => draft().setPicker(TARGET), false],
 ])("knows whether %s alone is a draft, and clears it", (_, arrange, isDraft) => {
   arrange();

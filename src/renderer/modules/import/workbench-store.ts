@@ -3,9 +3,9 @@
 
 import type { PickerValue } from "@renderer/components/structure";
 import type { PreviewItem } from "@renderer/lib/intake/intake";
-import type { CsvParseResult } from "@renderer/lib/intake/meta-csv";
 import { onLibraryChange } from "@renderer/stores/remote-store";
 import { create } from "zustand";
+import type { FolderCsv } from "./intake/folder-csv";
 
 /** Files dropped on the gallery page. The id always changes, so the same files can be dropped again. */
 interface DropTicket {
@@ -20,10 +20,7 @@ interface ImportDraft {
   /** The paths of the ticked items. */
   checked: Set<string>;
   picker: PickerValue;
-  csv: CsvParseResult | null;
-  csvName: string;
-  /** The file names to which several CSV files give different values. */
-  csvConflicts: string[];
+  csv: FolderCsv[];
 }
 
 type Update<T> = T | ((current: T) => T);
@@ -36,9 +33,7 @@ interface ImportWorkbenchState extends ImportDraft {
   setItems(update: Update<PreviewItem[]>): void;
   setChecked(update: Update<Set<string>>): void;
   setPicker(picker: PickerValue): void;
-  setCsv(csv: CsvParseResult | null): void;
-  setCsvName(csvName: string): void;
-  setCsvConflicts(csvConflicts: string[]): void;
+  setCsv(csv: FolderCsv[]): void;
   clearDraft(): void;
   ingestFiles(files: File[]): void;
   consumeDrop(): void;
@@ -59,8 +54,6 @@ export const useImportWorkbench = create<ImportWorkbenchState>((set, get) => ({
   setChecked: (update) => set({ checked: typeof update === "function" ? update(get().checked) : update }),
   setPicker: (picker) => set({ picker }),
   setCsv: (csv) => set({ csv }),
-  setCsvName: (csvName) => set({ csvName }),
-  setCsvConflicts: (csvConflicts) => set({ csvConflicts }),
   clearDraft: () => set(emptyDraft()),
   ingestFiles: (files) => set({ open: true, dropTicket: { id: ++lastTicketId, files } }),
   consumeDrop: () => set({ dropTicket: null }),
@@ -71,7 +64,7 @@ onLibraryChange(() => useImportWorkbench.setState({ picker: emptyDraft().picker 
 
 export function hasImportDraft(): boolean {
   const { items, checked, csv } = useImportWorkbench.getState();
-  return items.length > 0 || checked.size > 0 || csv !== null;
+  return items.length > 0 || checked.size > 0 || csv.length > 0;
 }
 
 function emptyDraft(): ImportDraft {
@@ -80,8 +73,6 @@ function emptyDraft(): ImportDraft {
     draftCount: 0,
     checked: new Set(),
     picker: { storeId: null, categoryId: null, groupId: null },
-    csv: null,
-    csvName: "",
-    csvConflicts: [],
+    csv: [],
   };
 }

@@ -2,6 +2,7 @@
 
 import { isUtf8 } from "node:buffer";
 import { isRecord } from "@main/lib/is-record";
+import { readCsvRows, UNPAIRED_QUOTE } from "@shared/csv-rows";
 import { errorMessage } from "@shared/errors";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { RiskPackageIssue } from "@shared/types";
@@ -45,7 +46,8 @@ export function* readJsonl(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<
   for (let line = 1, start = 0; start < bytes.length; line++) {
     const lineFeed = bytes.indexOf("\n", start);
     const end = lineFeed < 0 ? bytes.length : lineFeed;
-    assertWithinLimits(line, end - start);
+    assertFewLines(line);
+    if (end - start > MAX_LINE_LENGTH) throw tooLong(line);
     yield parseJsonLine(bytes.toString("utf8", start, end), line, issues);
     start = end + 1;
   }
@@ -54,10 +56,14 @@ export function* readJsonl(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<
 export function* readCsv(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<RawRecord | null> {
   const report = reportTo(issues);
   let columns: string[] | undefined;
-  for (const { line, cells } of parseCsv(decodeSpreadsheetText(bytes))) {
+  for (const { line, cells, trouble } of readCsvRows(decodeSpreadsheetText(bytes))) {
+    assertFewLines(line);
+    if (trouble === "length") throw tooLong(line);
+    if (trouble) issues.push(issue("E_RECORD_PARSE", UNPAIRED_QUOTE, { line }));
+
     if (!columns) {
       columns = readHeader(cells, report);
-    } else if (cells.some((cell) => cell.trim())) {
+    } else if (!trouble && cells.some(Boolean)) {
       const named = columns.flatMap((name, index) =>
         CSV_COLUMNS.has(name) ? [[name, cells[index] ?? ""]] : [],
       );
@@ -69,9 +75,12 @@ export function* readCsv(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<Ra
   if (!columns) report("E_RECORD_PARSE", "CSV 为空");
 }
 
-function assertWithinLimits(line: number, length: number): void {
+function assertFewLines(line: number): void {
   if (line > MAX_LINES) throw new RecordFileError(`记录文件超过 ${MAX_LINES} 行上限，请拆成多个数据包`);
-  if (length > MAX_LINE_LENGTH) throw new RecordFileError(`记录文件的第 ${line} 行过长`);
+}
+
+function tooLong(line: number): RecordFileError {
+  return new RecordFileError(`记录文件的第 ${line} 行过长`);
 }
 
 function parseJsonLine(json: string, line: number, issues: RiskPackageIssue[]): RawRecord | null {
@@ -88,35 +97,11 @@ function parseJsonLine(json: string, line: number, issues: RiskPackageIssue[]): 
 
 function readHeader(cells: string[], report: Report): string[] {
   if (cells.length > MAX_COLUMNS) throw new RecordFileError(`CSV 超过 ${MAX_COLUMNS} 列上限`);
-  const names = cells.map((cell) => cell.trim().toLowerCase());
+  const names = cells.map((cell) => cell.toLowerCase());
   const repeated = new Set(names.filter((name, index) => names.indexOf(name) < index));
   if (repeated.size > 0) report("E_DUPLICATE_HEADER", `CSV 表头重复：${[...repeated].join(", ")}`);
   if (cells.some((cell) => cell !== cell.toLowerCase())) report("W_HEADER_CASE", "CSV 表头不是全小写");
   for (const name of names)
     if (!CSV_COLUMNS.has(name)) report("W_UNKNOWN_COLUMN", `未知列 ${name}，已忽略`, name);
   return names;
-}
-
-/** Blank rows are given too, because they count for the line numbers. */
-function* parseCsv(text: string): Iterable<{ line: number; cells: string[] }> {
-  let row: string[] = [];
-  let cell = "";
-  let isQuoted = false;
-  let [line, rowStart] = [1, 0];
-  for (let index = 0; index < text.length; index++) {
-    assertWithinLimits(line, index - rowStart);
-    const character = text[index];
-    if (isQuoted && text.startsWith('""', index)) cell += text[index++];
-    else if (character === '"') isQuoted = !isQuoted;
-    else if (isQuoted) cell += character;
-    else if (character === "," || character === "\n") {
-      row.push(cell);
-      cell = "";
-      if (character === ",") continue;
-      yield { line: line++, cells: row };
-      rowStart = index + 1;
-      row = [];
-    } else if (character !== "\r") cell += character;
-  }
-  if (cell || row.length > 0) yield { line, cells: [...row, cell] };
 }

@@ -1,23 +1,19 @@
-// The ways in which metadata gets into the draft. Each load replaces the one before it.
+// The ways in which metadata gets into the draft.
 
-import { type CsvParseResult, parseMetaCsv, readMetaCsv } from "@renderer/lib/intake/meta-csv";
+import { parseMetaCsv, readMetaCsv } from "@renderer/lib/intake/meta-csv";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invokeLocal } from "@renderer/lib/requests/invoke";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import type { ScannedCsv } from "@shared/types";
+import { matchStatsOf } from "../review/rules";
 import { useImportWorkbench } from "../workbench-store";
-import { mergeCsvResults } from "./rules";
+import { type CsvFile, groupByFolder, withLoaded } from "./folder-csv";
 
 /** Returns the words for the caller's success toast. */
 export function loadScannedCsv(files: ScannedCsv[]): string {
-  const results = files.map(({ content }) => parseMetaCsv(content));
-  const { rowCount } = load(
-    results,
-    files.map(({ filename }) => filename),
-    "自动匹配",
-  );
-  return `自动匹配元信息 ${rowCount} 行`;
+  return load(files.map((file) => ({ ...file, result: parseMetaCsv(file.content) }))).summary;
 }
 
 export function loadCsvByPaths(paths: string[]): Promise<boolean> {
@@ -25,46 +21,45 @@ export function loadCsvByPaths(paths: string[]): Promise<boolean> {
     // The files lie on this machine, also while it works on a host's library.
     const files = await invokeLocal("import:read-csv", { paths });
     if (files.length > 0) toastSuccess(loadScannedCsv(files));
-    else toastError("CSV 读取失败，请稍后重试");
+    const read = new Set(files.map(({ path }) => path));
+    sayLeftOut(paths.filter((path) => !read.has(path)));
   });
+}
+
+/** Without a word the metadata would simply be missing. */
+export function sayLeftOut(paths: string[]): void {
+  if (paths.length > 0) toastError(`CSV 过大或无法读取，没有载入：${paths.map(fileNameOf).join("、")}`);
 }
 
 export async function loadChosenCsv(...files: File[]): Promise<void> {
   try {
-    const results = await Promise.all(files.map(readMetaCsv));
-    const { rowCount, isClean } = load(
-      results,
-      files.map(({ name }) => name),
-      "解析",
-    );
-    if (isClean) toastSuccess(`解析 ${rowCount} 行元信息`);
+    const read = files.map(async (file) => ({ filename: file.name, result: await readMetaCsv(file) }));
+    const { isClean, summary } = load(await Promise.all(read));
+    if (isClean) toastSuccess(summary);
   } catch (error) {
     toastError(`CSV 读取失败: ${errorMessage(error)}`);
   }
 }
 
 export function removeCsv(): void {
-  putInDraft(null, [], []);
+  useImportWorkbench.getState().setCsv([]);
 }
 
 /** What is readable is loaded; a toast names the first problem. */
-function load(results: CsvParseResult[], names: string[], verb: string) {
-  const { conflicts, ...csv } = mergeCsvResults(results);
-  putInDraft(csv, names, conflicts);
+function load(files: CsvFile[]): { isClean: boolean; summary: string } {
+  const { items, csv, setCsv } = useImportWorkbench.getState();
+  const loaded = groupByFolder(files, items);
+  setCsv(withLoaded(csv, loaded));
 
-  const [error] = csv.errors;
+  const { matched, unmatchedRows } = matchStatsOf(items, loaded);
+  const rest = unmatchedRows.length > 0 ? `，${unmatchedRows.length} 行没有对应的图片` : "";
+  const summary =
+    items.length > 0 ? `自动匹配元信息 ${matched} 行${rest}` : `已载入元信息 ${unmatchedRows.length} 行`;
+
+  const [error] = loaded.flatMap(({ errors }) => errors);
+  const conflicts = loaded.flatMap(({ conflicts }) => conflicts);
   if (error) toastError(error);
-  else if (conflicts.length > 0) {
-    toastInfo(
-      `${verb} ${csv.rowCount} 行；${conflicts.length} 个文件名在多个 CSV 中重复定义，已按后载入覆盖`,
-    );
-  }
-  return { rowCount: csv.rowCount, isClean: !error && conflicts.length === 0 };
-}
-
-function putInDraft(csv: CsvParseResult | null, names: string[], conflicts: string[]): void {
-  const { setCsv, setCsvName, setCsvConflicts } = useImportWorkbench.getState();
-  setCsv(csv);
-  setCsvName(names.join("、"));
-  setCsvConflicts(conflicts);
+  else if (conflicts.length > 0)
+    toastInfo(`${summary}；${conflicts.length} 个文件名在多个 CSV 中重复定义，已按后载入覆盖`);
+  return { isClean: !error && conflicts.length === 0, summary };
 }

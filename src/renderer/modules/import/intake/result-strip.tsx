@@ -2,6 +2,7 @@ import { Button } from "@renderer/components/ui";
 import { clsx } from "clsx";
 import type { WorkbenchModel } from "../use-workbench";
 import { useImportWorkbench } from "../workbench-store";
+import { csvNames } from "./folder-csv";
 import { loadCsvByPaths } from "./load-csv";
 import { describeScan } from "./rules";
 
@@ -10,7 +11,7 @@ const DOTS = { ok: "bg-success", warn: "bg-warning", info: "bg-gray-500" };
 /** Says what the scan took and what it left. It never blocks the start. */
 export function ResultStrip({ batchReplace, intake, review, guides, submission }: WorkbenchModel) {
   const { trace, emptyScanNotice } = intake;
-  const csvName = useImportWorkbench((state) => state.csvName);
+  const csvName = useImportWorkbench((state) => csvNames(state.csv));
   const { rows, matchStats } = review;
   const bar = describeScan({
     imageCount: rows.length,

@@ -1,24 +1,6 @@
-import type { CsvParseResult } from "@renderer/lib/intake/meta-csv";
 import { fileNameOf } from "@shared/filename";
-import type { ImageMeta, ScanTrace } from "@shared/types";
-import { shallow } from "zustand/shallow";
+import type { ScanTrace } from "@shared/types";
 import type { MatchStats } from "../review/rules";
-
-/** The later file wins. `conflicts` are the names to which the files give different values. */
-export function mergeCsvResults(results: CsvParseResult[]): CsvParseResult & { conflicts: string[] } {
-  const merged = new Map<string, ImageMeta>();
-  const conflicts = new Set<string>();
-  for (const [key, meta] of results.flatMap(({ metaMap }) => Object.entries(metaMap))) {
-    if (merged.has(key) && !shallow(merged.get(key), meta)) conflicts.add(key);
-    merged.set(key, meta);
-  }
-  return {
-    metaMap: Object.fromEntries(merged),
-    rowCount: results.reduce((sum, { rowCount }) => sum + rowCount, 0),
-    errors: results.flatMap(({ errors }) => errors),
-    conflicts: [...conflicts],
-  };
-}
 
 export interface ResultBarModel {
   tone: "ok" | "info" | "warn";
@@ -62,9 +44,9 @@ export function describeScan(facts: ScanFacts): ResultBarModel | null {
     return { tone: "info", text: `${base} · 未发现元信息 CSV，可直接入库` };
   }
 
-  const { matched, noMeta, unmatchedRows } = matchStats;
+  const { matched, noMeta, unmatchedRows, sharedRows } = matchStats;
   const text = `${base} · 已匹配 ${csvName}（${Math.min(matched, imageCount)}/${imageCount}）`;
-  return noMeta === 0 && unmatchedRows.length === 0
+  return noMeta === 0 && unmatchedRows.length === 0 && sharedRows.length === 0
     ? { tone: "ok", text }
     : { tone: "info", text, action: "explain" };
 }

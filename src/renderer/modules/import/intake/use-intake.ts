@@ -9,7 +9,7 @@ import { toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { ScanFolderResult, ScannedCsv, ScanTrace } from "@shared/types";
 import { useEffect, useState } from "react";
 import { useImportWorkbench } from "../workbench-store";
-import { loadScannedCsv, removeCsv } from "./load-csv";
+import { loadScannedCsv, removeCsv, sayLeftOut } from "./load-csv";
 import { CSV_IGNORED } from "./rules";
 
 interface IntakeOptions {
@@ -54,6 +54,7 @@ export function useIntake({ isLocked, batchReplace, onNewImages }: IntakeOptions
 
   function onScanned({ mode, result, scanned, folder }: ImagePickerScannedContext<PreviewItem>) {
     onNewImages();
+    sayLeftOut(csvLeftOut(result));
     const paths = scanned.map(({ path }) => path);
     draft().setChecked((checked) => new Set(mode === "drop" ? [...checked, ...paths] : paths));
 
@@ -62,11 +63,13 @@ export function useIntake({ isLocked, batchReplace, onNewImages }: IntakeOptions
     const trace = mode === "files" ? undefined : result.trace;
     setSource((before) => ({ sourceFolder: folder ?? "", trace: isLaterBatch ? before.trace : trace }));
 
-    if (mode !== "files" && result.csvFiles?.length) return `，${loadCsv(result.csvFiles)}`;
     if (mode === "folder") removeCsv();
+    if (mode !== "files" && result.csvFiles?.length) return `，${loadCsv(result.csvFiles)}`;
   }
 
-  function onEmpty(mode: PickMode, { csvFiles = [], skippedUnsupported }: ScanFolderResult): boolean {
+  function onEmpty(mode: PickMode, result: ScanFolderResult): boolean {
+    const { csvFiles = [], skippedUnsupported } = result;
+    sayLeftOut(csvLeftOut(result));
     if (mode === "folder") {
       const reason = skippedUnsupported > 0 ? `（${skippedUnsupported} 个文件不支持或超限）` : "";
       setSource((before) => ({ ...before, emptyScanNotice: `没有找到图片${reason}，换个文件夹试试` }));
@@ -93,6 +96,10 @@ export function useIntake({ isLocked, batchReplace, onNewImages }: IntakeOptions
 
 function skippedText({ skippedUnsupported }: ScanFolderResult, noun: string): string {
   return skippedUnsupported > 0 ? `，跳过 ${skippedUnsupported} ${noun}` : "";
+}
+
+function csvLeftOut({ skippedFiles }: ScanFolderResult): string[] {
+  return skippedFiles.map(({ filename }) => filename).filter((filename) => /\.csv$/i.test(filename));
 }
 
 /** Takes the files that were dropped on the gallery page. */

@@ -3,6 +3,7 @@ import { Button, IconButton, Notice, ToggleChip } from "@renderer/components/ui"
 import { useFileChooser } from "@renderer/lib/intake/use-file-chooser";
 import { nameSome } from "@shared/name-some";
 import { Info } from "lucide-react";
+import { csvNames } from "../intake/folder-csv";
 import { loadChosenCsv, removeCsv } from "../intake/load-csv";
 import type { WorkbenchModel } from "../use-workbench";
 import { useImportWorkbench } from "../workbench-store";
@@ -47,7 +48,7 @@ export function ReviewTools({ batchReplace, intake, review, submission, guides }
 }
 
 function CsvControls({ onHelp }: { onHelp: () => void }) {
-  const csvName = useImportWorkbench((state) => state.csvName);
+  const csvName = useImportWorkbench((state) => csvNames(state.csv));
   const chooser = useFileChooser(".csv,text/csv", loadChosenCsv, { multiple: true });
   return (
     <>
@@ -70,18 +71,20 @@ function CsvControls({ onHelp }: { onHelp: () => void }) {
   );
 }
 
-function CsvStatistics({ matched, noMeta, unmatchedRows }: MatchStats) {
+function CsvStatistics({ matched, noMeta, unmatchedRows, sharedRows }: MatchStats) {
   const csv = useImportWorkbench((state) => state.csv);
-  const conflicts = useImportWorkbench((state) => state.csvConflicts);
-  const examples = nameSome(unmatchedRows, 3);
+  const conflicts = csv.flatMap(({ conflicts }) => conflicts);
+  const errors = csv.flatMap(({ errors }) => errors);
 
   return (
     <p
-      title={[...conflicts, ...unmatchedRows].join("、")}
+      title={[...conflicts, ...unmatchedRows, ...sharedRows].join("、")}
       className="line-clamp-2 flex-1 text-gray-400 wrap-anywhere"
     >
-      {`解析 ${csv?.rowCount} 行`}
-      {!!csv?.errors.length && <span className="text-warning">{`（${csv.errors.length} 条警告）`}</span>}
+      {`解析 ${csv.reduce((sum, { rowCount }) => sum + rowCount, 0)} 行`}
+      {errors.length > 0 && (
+        <span title={errors.join("\n")} className="text-warning">{`（${errors.length} 条警告）`}</span>
+      )}
       {conflicts.length > 0 && (
         <span title={`冲突文件名：${conflicts.join("、")}`} className="text-warning">
           {`，${conflicts.length} 个文件名在多个 CSV 中重复定义（后载入覆盖前者）`}
@@ -90,7 +93,9 @@ function CsvStatistics({ matched, noMeta, unmatchedRows }: MatchStats) {
       {` · 匹配 ${matched} 张`}
       <span className="text-warning">
         {noMeta > 0 && `，${noMeta} 张无元信息`}
-        {unmatchedRows.length > 0 && `，${unmatchedRows.length} 行 CSV 无对应图片 （${examples}）`}
+        {unmatchedRows.length > 0 &&
+          `，${unmatchedRows.length} 行 CSV 无对应图片 （${nameSome(unmatchedRows, 3)}）`}
+        {sharedRows.length > 0 && `，${sharedRows.length} 行对应多张图片（${nameSome(sharedRows, 3)}）`}
       </span>
     </p>
   );

@@ -1,6 +1,7 @@
 import type { PreviewItem } from "@renderer/lib/intake/intake";
 import { stripExt } from "@renderer/lib/intake/meta-csv";
 import type { ImageMeta } from "@shared/types";
+import type { FolderCsv } from "../intake/folder-csv";
 
 export interface ReviewRow extends PreviewItem {
   meta?: ImageMeta;
@@ -13,31 +14,42 @@ export interface MatchStats {
   matched: number;
   /** The names in the CSV that no listed image has. */
   unmatchedRows: string[];
+  /** Those that several images have. */
+  sharedRows: string[];
   /** The images without metadata. */
   noMeta: number;
 }
 
-type MetaMap = Record<string, ImageMeta>;
+export function withMeta(items: PreviewItem[], csv: FolderCsv[]): ReviewRow[] {
+  const nearestFirst = csv
+    .toSorted((a, b) => b.folder.length - a.folder.length)
+    // A plain lookup would find metadata for "constructor.png".
+    .map(({ folder, metaMap }) => ({ folder, byKey: new Map(Object.entries(metaMap)) }));
 
-export function withMeta(items: PreviewItem[], metaMap: MetaMap): ReviewRow[] {
-  // A plain lookup would find metadata for "constructor.png".
-  const byKey = new Map(Object.entries(metaMap));
-  return items.map((item) => ({
-    ...item,
-    meta: keysOf(item)
-      .map((key) => byKey.get(key))
-      .find(Boolean),
-  }));
+  return items.map((item) => {
+    const own = nearestFirst.filter(({ folder }) => item.path.startsWith(folder));
+    const found = keysOf(item).flatMap((key) => own.map(({ byKey }) => byKey.get(key)));
+    return { ...item, meta: found.find(Boolean) };
+  });
 }
 
 /** Over all rows, ticked or not. */
-export function matchStatsOf(rows: ReviewRow[], metaMap: MetaMap): MatchStats {
-  const imageKeys = new Set(rows.flatMap(keysOf));
-  const csvKeys = Object.keys(metaMap);
-  const unmatchedRows = csvKeys.filter((key) => !imageKeys.has(key));
+export function matchStatsOf(rows: ReviewRow[], csv: FolderCsv[]): MatchStats {
+  const counted = csv.flatMap(({ folder, metaMap }) => {
+    const counts = new Map(Object.keys(metaMap).map((name) => [name, 0]));
+    for (const key of rows.filter(({ path }) => path.startsWith(folder)).flatMap(keysOf)) {
+      const count = counts.get(key);
+      if (count !== undefined) counts.set(key, count + 1);
+    }
+    return [...counts];
+  });
+  const namesWith = (fits: (count: number) => boolean) =>
+    counted.filter(([, count]) => fits(count)).map(([name]) => name);
+  const unmatchedRows = namesWith((count) => count === 0);
   return {
-    matched: csvKeys.length - unmatchedRows.length,
+    matched: counted.length - unmatchedRows.length,
     unmatchedRows,
+    sharedRows: namesWith((count) => count > 1),
     noMeta: filterRows(rows, "unmatched").length,
   };
 }
@@ -64,5 +76,5 @@ export function folderOf({ relPath = "" }: PreviewItem): string {
 
 /** The names under which a CSV may list the image, the preferred one first. */
 function keysOf({ filename, relPath = filename }: PreviewItem): string[] {
-  return [stripExt(filename), stripExt(relPath)];
+  return [...new Set([stripExt(filename), stripExt(relPath)])];
 }

@@ -1,7 +1,10 @@
 import { withMembers } from "@renderer/lib/sets";
 import { useMemo, useState } from "react";
+import type { FolderCsv } from "../intake/folder-csv";
 import { useImportWorkbench } from "../workbench-store";
 import { duplicatePathsOf, filterRows, type MetaFilter, matchStatsOf, withMeta } from "./rules";
+
+const NO_CSV: FolderCsv[] = [];
 
 export type Review = ReturnType<typeof useReview>;
 
@@ -10,15 +13,15 @@ export function useReview(batchReplace: boolean) {
   const items = useImportWorkbench((state) => state.items);
   const checked = useImportWorkbench((state) => state.checked);
   // A batch replacement stores no metadata.
-  const csv = useImportWorkbench((state) => (batchReplace ? null : state.csv));
+  const csv = useImportWorkbench((state) => (batchReplace ? NO_CSV : state.csv));
   const { setItems, setChecked } = useImportWorkbench.getState();
 
   // A filter belongs to the metadata for which it was chosen.
   const [choice, setChoice] = useState({ csv, filter: "all" as MetaFilter });
   const metaFilter = choice.csv === csv ? choice.filter : "all";
 
-  const rows = useMemo(() => withMeta(items, csv?.metaMap ?? {}), [items, csv]);
-  const matchStats = useMemo(() => csv && matchStatsOf(rows, csv.metaMap), [rows, csv]);
+  const rows = useMemo(() => withMeta(items, csv), [items, csv]);
+  const matchStats = useMemo(() => (csv.length > 0 ? matchStatsOf(rows, csv) : null), [rows, csv]);
   const visibleRows = useMemo(() => filterRows(rows, metaFilter), [rows, metaFilter]);
   const selectedItems = useMemo(
     () => visibleRows.filter(({ path }) => checked.has(path)),
