@@ -1,4 +1,5 @@
 import "@renderer/modules/index";
+import { resumeDownloads } from "@renderer/components/download";
 import { startFirstLoads } from "@renderer/lib/boot/first-loads";
 import { hasBridge, MISSING_BRIDGE_NOTICE } from "@renderer/lib/boot/missing-bridge";
 import { captureUncaughtErrors } from "@renderer/lib/boot/uncaught-errors";
@@ -18,6 +19,7 @@ if (hasBridge()) {
   askBeforeLeaving();
   watchConnection();
   void startFirstLoads();
+  void resumeDownloads();
   createRoot(root).render(<App />);
 } else {
   root.innerHTML = MISSING_BRIDGE_NOTICE;

@@ -1,5 +1,5 @@
 import type { AppSettings, TaskInfo, TaskRunRecord } from "@shared/types";
-import type { Nothing } from "./results";
+import type { DownloadedModel, DownloadKind, Nothing } from "./results";
 
 export interface AppChannels {
   "settings:get": { args: []; result: AppSettings };
@@ -12,6 +12,11 @@ export interface AppChannels {
   "app:open-external": { args: [{ url: string }]; result: Nothing };
   /** Opens a folder in the file manager. */
   "app:open-path": { args: [{ path: string }]; result: Nothing };
+
+  /** The model downloads under way, whichever page began them. */
+  "downloads:running": { args: []; result: DownloadKind[] };
+  /** Answers when the download has ended, as the request that began it does; null when there is none. */
+  "downloads:wait": { args: [{ kind: DownloadKind }]; result: DownloadedModel | null };
 
   "library:status": { args: []; result: { configured: boolean; exists: boolean; root: string } };
 

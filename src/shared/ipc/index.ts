@@ -19,7 +19,7 @@ export type { OnboardingIntent } from "./app";
 export type { DownloadProgress, IpcEventMap } from "./events";
 export type { ImageSearchQuery } from "./gallery";
 export type { LabelCountsQuery } from "./labels";
-export type { DownloadedModel, ImageCheck, IpcError, IpcResult } from "./results";
+export type { DownloadedModel, DownloadKind, ImageCheck, IpcError, IpcResult } from "./results";
 
 /** A request takes at most one argument: the LAN host hands only the first to its handlers. */
 export interface IpcChannelMap

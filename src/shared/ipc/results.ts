@@ -10,6 +10,9 @@ export interface IpcError {
 // biome-ignore lint/suspicious/noConfusingVoidType: it becomes the return type of handlers and calls
 export type Nothing = void;
 
+/** The models that are downloaded, by what they serve. */
+export type DownloadKind = "embedding" | "superres" | "removebg" | "segment";
+
 export interface DownloadedModel {
   path: string;
   sizeBytes: number;

@@ -9,6 +9,7 @@ import { occupyLane, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { sharp } from "@main/lib/sharp";
 import { embeddingService } from "@main/services/embedding";
+import { announceDownload } from "@main/services/model-download";
 import { CLIP_MODEL_DOWNLOAD_URL, SUPPORTED_FORMATS } from "@shared/constants";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { registerCommonIpc } from "./ipc";
@@ -53,6 +54,20 @@ it("downloads the default model when no address is given, and reports the progre
     channel: "embedding:download-progress",
     payload: { done: model.length, total: model.length },
   });
+});
+
+it("lets a reloaded page wait for the end of a download that runs", async () => {
+  const model = { path: "/models/cut.onnx", sizeBytes: 1 };
+  let finish = () => {};
+  void announceDownload("removebg", new Promise((resolve) => (finish = () => resolve(model))));
+  const wait = () => request("downloads:wait", { kind: "removebg" });
+
+  expect(await request("downloads:running")).toEqual(["removebg"]);
+  const answer = wait();
+  finish();
+
+  expect(await answer).toEqual(model);
+  expect([await request("downloads:running"), await wait()]).toEqual([[], null]);
 });
 
 it("keeps the inventory's report, and applies no resolution while a task executes", async () => {

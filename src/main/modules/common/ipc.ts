@@ -11,6 +11,7 @@ import {
   markUnsignedGuideShown,
   shouldShowUnsignedGuide,
 } from "@main/services/first-run";
+import { endOfDownload, runningDownloads } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
 import { submitSyncTask, syncService } from "@main/services/sync";
 import { taskManager } from "@main/services/task";
@@ -44,6 +45,8 @@ export function registerCommonIpc(): void {
       ipcEvents.emit("embedding:download-progress", { done, total }),
     ),
   );
+  ipcHandle("downloads:running", runningDownloads);
+  ipcHandle("downloads:wait", ({ kind }) => endOfDownload(kind));
   ipcHandle("embedding:pick-model-file", () => pickModelFile("选择 CLIP ONNX 模型文件"));
 
   ipcHandle("dialog:pick-images", pickImages);

@@ -2,6 +2,7 @@ import { ipcEvents, ipcHandle } from "@main/ipc";
 import { announceCapabilities } from "@main/services/capabilities";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { embeddingService } from "@main/services/embedding";
+import { announceDownload } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
 import { taskManager } from "@main/services/task";
 import { RebuildVectorsTask } from "./rebuild";
@@ -11,8 +12,11 @@ export function registerEmbeddingIpc(): void {
   ipcHandle("embedding:models", () => embeddingService.listModels());
 
   ipcHandle("embedding:download-model-file", ({ modelId, kind }) =>
-    embeddingService.downloadAsset(modelId, kind, (done, total) =>
-      ipcEvents.emit("embedding:download-progress", { modelId, kind, done, total }),
+    announceDownload(
+      "embedding",
+      embeddingService.downloadAsset(modelId, kind, (done, total) =>
+        ipcEvents.emit("embedding:download-progress", { modelId, kind, done, total }),
+      ),
     ),
   );
 

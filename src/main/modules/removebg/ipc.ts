@@ -3,6 +3,7 @@ import { checkImage } from "@main/modules/batch";
 import { pickModelFile } from "@main/modules/common";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
+import { announceDownload } from "@main/services/model-download";
 import { removeBgService } from "@main/services/removebg";
 import { taskManager } from "@main/services/task";
 import type { RemoveBgParams, RemoveBgSummary } from "@shared/types";
@@ -18,8 +19,11 @@ export function registerRemoveBgIpc(): void {
   ipcHandle("removebg:scan-folder", ({ folder }) => libraryService.scanImages(folder));
   ipcHandle("removebg:pick-model-file", () => pickModelFile("选择去背景 ONNX 模型文件"));
   ipcHandle("removebg:download-model", ({ modelId }) =>
-    removeBgService.downloadModel(modelId, (done, total) =>
-      ipcEvents.emit("removebg:download-progress", { done, total }),
+    announceDownload(
+      "removebg",
+      removeBgService.downloadModel(modelId, (done, total) =>
+        ipcEvents.emit("removebg:download-progress", { done, total }),
+      ),
     ),
   );
   ipcHandle("removebg:cutout", ({ items }) => cutOutBoards(items));

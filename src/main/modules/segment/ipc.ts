@@ -1,5 +1,6 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
 import { logInfo } from "@main/services/logger";
+import { announceDownload } from "@main/services/model-download";
 import { segmentService } from "@main/services/segment";
 import type { DownloadedModel } from "@shared/ipc";
 
@@ -14,7 +15,10 @@ export function registerSegmentIpc(): void {
 
 function downloadModel(): Promise<DownloadedModel> {
   logInfo("MAIN", "[segment:download-model] 开始下载 MobileSAM 模型（encoder + decoder）");
-  return segmentService.downloadModel((phase, done, total) =>
-    ipcEvents.emit("segment:download-progress", { phase, done, total }),
+  return announceDownload(
+    "segment",
+    segmentService.downloadModel((phase, done, total) =>
+      ipcEvents.emit("segment:download-progress", { phase, done, total }),
+    ),
   );
 }

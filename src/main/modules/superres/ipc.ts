@@ -3,6 +3,7 @@ import { checkImage } from "@main/modules/batch";
 import { pickModelFile } from "@main/modules/common";
 import { libraryService } from "@main/services/library";
 import { logInfo } from "@main/services/logger";
+import { announceDownload } from "@main/services/model-download";
 import { superResService } from "@main/services/superres";
 import { taskManager } from "@main/services/task";
 import type { SuperResParams, SuperResSummary } from "@shared/types";
@@ -16,8 +17,11 @@ export function registerSuperResIpc(): void {
   ipcHandle("superres:scan-folder", ({ folder }) => libraryService.scanImages(folder));
   ipcHandle("superres:pick-model-file", () => pickModelFile("选择超分 ONNX 模型文件"));
   ipcHandle("superres:download-model", ({ modelId }) =>
-    superResService.downloadModel(modelId, (done, total) =>
-      ipcEvents.emit("superres:download-progress", { done, total }),
+    announceDownload(
+      "superres",
+      superResService.downloadModel(modelId, (done, total) =>
+        ipcEvents.emit("superres:download-progress", { done, total }),
+      ),
     ),
   );
 }

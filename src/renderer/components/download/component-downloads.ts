@@ -3,9 +3,12 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { REMOVEBG_BUILTIN_MODELS, SUPERRES_BUILTIN_MODELS } from "@shared/constants";
-import type { EmbeddingModelStatus } from "@shared/types";
+import type { DownloadKind } from "@shared/ipc";
+import type { AppSettings, EmbeddingModelStatus } from "@shared/types";
 
 export type ComponentKind = "embedding" | "superres" | "removebg";
+
+const updateSettings = (patch: Partial<AppSettings>) => useSettingsStore.getState().update(patch);
 
 export const COMPONENT_DOWNLOADS: Record<ComponentKind, () => Promise<string>> = {
   embedding: downloadRecognition,
@@ -27,15 +30,23 @@ async function downloadRecognition(): Promise<string> {
 
 async function downloadEnlargement(): Promise<string> {
   const { path } = await invoke("superres:download-model", { modelId: SUPERRES_BUILTIN_MODELS[0].id });
-  await useSettingsStore.getState().update({ superresProvider: "local-onnx", superresModelPath: path });
+  await INTO_SERVICE.superres(path);
   return "图片放大组件下载完成";
 }
 
 async function downloadCutOut(): Promise<string> {
   const { path } = await invoke("removebg:download-model", { modelId: REMOVEBG_BUILTIN_MODELS[0].id });
-  await useSettingsStore.getState().update({ removebgModelPath: path });
+  await INTO_SERVICE.removebg(path);
   return "一键抠图组件下载完成";
 }
+
+/** What makes a downloaded model the one in use. */
+export const INTO_SERVICE: Record<DownloadKind, (path: string) => Promise<void>> = {
+  embedding: reloadLocalTier,
+  superres: (superresModelPath) => updateSettings({ superresProvider: "local-onnx", superresModelPath }),
+  removebg: (removebgModelPath) => updateSettings({ removebgModelPath }),
+  segment: async () => {},
+};
 
 /** The text tower and its tokenizer, with which a label is given from a one-line description. */
 export async function downloadTextFiles(): Promise<string> {
@@ -60,7 +71,7 @@ export async function downloadTextFiles(): Promise<string> {
  */
 export async function reloadLocalTier(): Promise<void> {
   const tier = await currentTier();
-  if (tier?.active) await useSettingsStore.getState().update({ embeddingProvider: "local-clip-onnx" });
+  if (tier?.active) await updateSettings({ embeddingProvider: "local-clip-onnx" });
 }
 
 /** With a cloud service no tier is active, and the first is the default one. */

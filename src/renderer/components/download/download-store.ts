@@ -1,9 +1,7 @@
 // Downloads belong to the window, not to a page: whoever returns to a page finds its download still shown.
 
-import type { DownloadProgress, IpcEventMap } from "@shared/ipc";
+import type { DownloadKind, DownloadProgress, IpcEventMap } from "@shared/ipc";
 import { create } from "zustand";
-
-export type DownloadKind = "embedding" | "superres" | "removebg" | "segment";
 
 export interface RunningDownload {
   /** Of the current file; null until its first bytes arrive. */

@@ -3,6 +3,7 @@ import { useRemoteStore } from "@renderer/stores/remote-store";
 import type { EmbeddingModelStatus } from "@shared/types";
 import { act, renderHook } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
+import { resumeDownloads } from "./resume-downloads";
 import { useComponentDownload } from "./use-component-download";
 
 /** The second of two tiers is the active one and has none of its files, unless `fields` says otherwise. */
@@ -125,6 +126,21 @@ describe("a running download", () => {
     expect(api.sent("settings:set")).toEqual([{ removebgModelPath: "/models/cut.onnx" }]);
     expect(toastsShown()).toEqual(["success: 一键抠图组件下载完成"]);
   });
+});
+
+it("is found again by a reloaded window, which shows its end and puts the model into service", async () => {
+  let finish = () => {};
+  const end = new Promise((resolve) => (finish = () => resolve({ path: "/models/cut.onnx" })));
+  const { api, result } = openPage({ "downloads:running": () => ["removebg"], "downloads:wait": () => end });
+
+  await act(async () => void resumeDownloads());
+  act(() => api.emit("removebg:download-progress", { done: 1, total: 4 }));
+  expect(result.current).toMatchObject({ busyKind: "removebg", progress: { done: 1, total: 4 } });
+
+  await act(async () => finish());
+  expect(result.current.busyKind).toBeNull();
+  expect(api.sent("settings:set")).toEqual([{ removebgModelPath: "/models/cut.onnx" }]);
+  expect(toastsShown()).toEqual(["success: 模型下载并安装完成"]);
 });
 
 describe("the text files", () => {

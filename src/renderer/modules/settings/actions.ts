@@ -1,13 +1,13 @@
 // Requests that several views send. Each reports its own outcome in a toast and never fails.
 
-import { type DownloadKind, trackDownload } from "@renderer/components/download";
+import { trackDownload } from "@renderer/components/download";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { inMiB } from "@shared/bytes";
 import { errorMessage } from "@shared/errors";
-import type { IpcData } from "@shared/ipc";
+import type { DownloadKind, IpcData } from "@shared/ipc";
 import type { AppSettings } from "@shared/types";
 
 type Patch = Partial<AppSettings>;
