@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, truncateSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { tempDir } from "@kit/temp";
 import { dbService } from "@main/services/db";
@@ -23,9 +23,11 @@ const { libraryRoot: root } = settingsService.update({ libraryRoot: tempDir() })
 const scan = () => taskManager.submit(new SyncTask()).promise;
 
 heading("Inventory of 100,000 designs with their thumbnails");
-for (const { name, file_path } of ingestRepository.listAllImagesLite()) {
+// A design of a size of its own is not read, so that empty files of that size will do.
+dbService.connection.exec("UPDATE images SET size_bytes = id");
+for (const { id, name, file_path } of ingestRepository.listAllImagesLite()) {
   const [storeCode, categoryCode] = name.split("_");
-  touch(join(root, file_path));
+  touch(join(root, file_path), id);
   touch(thumbnailService.thumbPath(root, storeCode!, categoryCode!, name));
 }
 await reportTime("start-up check", () => syncService.startupCheck(), 50);
@@ -44,10 +46,10 @@ for (const { id, file_path } of ingestRepository.listAllImagesLite()) {
 await reportLongRun("first page of the list", () => listTrash(root));
 await reportLongRun("purging everything", () => purgeTrashEntries(root, { all: true }));
 
-/** A scan that finds no differences opens no file, so empty ones will do. */
-function touch(path: string): void {
+function touch(path: string, sizeBytes = 0): void {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, "");
+  truncateSync(path, sizeBytes);
 }
 
 function gatherInOneFolder(): void {

@@ -58,6 +58,7 @@ it("draws only the rows in view of a report of 100,000", async () => {
   await page.getByText("文件丢失（100000）").waitFor({ timeout: 45_000 });
   const list = page.getByRole("list", { name: "文件丢失" });
   await list.locator("..").evaluate((box) => box.scrollTo(0, box.scrollHeight));
+  await press("全选");
   await list.getByRole("checkbox", { name: "A_T_DOG_100001" }).uncheck();
 
   await buttonNamed(page, "执行处理（99999 项）").waitFor();

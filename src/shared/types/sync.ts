@@ -4,13 +4,22 @@ import type { ParsedName } from "./archive";
 import type { IsoTime, LibraryPath } from "./common";
 
 export interface SyncReport {
+  /** How many images have a row. */
+  archivedCount: number;
   missing: SyncMissingItem[];
   unregistered: SyncUnregisteredItem[];
   moved: SyncMovedItem[];
+  copies: SyncCopyItem[];
   /** Files without a row whose names are no item codes. They are reported but never registered. */
   nonStandard: LibraryPath[];
+  /** Images whose files cannot be opened any more. */
+  damaged: LibraryPath[];
+  /** Images whose files were edited in the folder. This scan has taken the new pictures over. */
+  editedCount: number;
   /** Pending vectors that this scan computed. */
   vectorBackfilled: number;
+  /** Why the others have to wait; null when the model works. */
+  vectorFailure: string | null;
   thumbsRepaired: number;
   scannedAt: IsoTime;
 }
@@ -30,7 +39,14 @@ export interface SyncUnregisteredItem {
   parsed: ParsedName;
 }
 
-/** An image whose file is gone from its stored path while the same content lies elsewhere without a row. */
+/** A file without a row that holds the same picture as an archived image. */
+export interface SyncCopyItem {
+  relPath: LibraryPath;
+  /** The image's item code. */
+  name: string;
+}
+
+/** An image whose file has another place or name now, where it may stand in for another image's file. */
 export interface SyncMovedItem {
   imageId: number;
   name: string;
@@ -45,12 +61,15 @@ export interface SyncResolutions {
   registerUnregistered: LibraryPath[];
   /** Image ids that are to take their new path from the last report. */
   updateMoved: number[];
+  trashCopies?: LibraryPath[];
 }
 
 export interface SyncApplySummary {
   removed: number;
   registered: number;
   updated: number;
+  /** Copies that are in the trash now. */
+  trashed: number;
   /** Files registered under another name (both without extension), mostly because theirs was taken. */
   renamed: { from: string; to: string }[];
   failed: { item: LibraryPath; error: string }[];

@@ -20,6 +20,8 @@ export interface IngestImageInput extends Nullable<ImageMeta> {
   importedAt?: string;
 }
 
+export type ImageContent = Pick<IngestImageInput, "hash" | "width" | "height" | "format" | "sizeBytes">;
+
 type Nullable<T> = { [Field in keyof T]: T[Field] | null };
 
 export interface ArchiveHierarchy {
@@ -47,6 +49,7 @@ export interface ImageLiteRow extends ImageFileRow {
   seq: number;
   name: string;
   original_filename: string;
+  size_bytes: number;
 }
 
 export interface PendingVectorRow {

@@ -1,82 +1,110 @@
-import { stat } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename } from "node:path";
 import { forEachInSlices } from "@main/lib/time-slice";
-import { hashService } from "@main/services/hash";
-import type { ImageLiteRow } from "@main/services/ingest";
+import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
 import { isSkippedName, splitLibraryPath } from "@main/services/library";
-import { logWarn } from "@main/services/logger";
-import { runWorkerPool, type TaskContext } from "@main/services/task";
-import { errorMessage } from "@shared/errors";
+import type { TaskContext } from "@main/services/task";
 import type { SyncReport } from "@shared/types";
+import { type FoundFile, findDoubtful, readFiles } from "./contents";
 import { itemCodeOfFile } from "./item-code";
 import type { DiskContents } from "./walk";
 
-const HASH_WORKERS = 4;
 /** Comparing a record takes far less time than the event that reports it. */
 const RECORDS_PER_REPORT = 500;
 
-export type Differences = Pick<SyncReport, "missing" | "moved" | "unregistered" | "nonStandard">;
+export type Differences = Pick<SyncReport, "missing" | "moved" | "unregistered" | "copies" | "nonStandard">;
 
-/** A file at a path that no record has. */
-interface StrayFile {
-  relPath: string;
-  sizeBytes: number;
-  hash: string | null;
+/** A design that somebody has worked on where it lies. */
+export interface EditedDesign {
+  record: ImageLiteRow;
+  file: FoundFile & { hash: string };
 }
 
-/** By path first. A record without a file and a file without a record that have the same hash are a move. */
+interface Unmatched {
+  /** Those whose picture is not at their path, in the order of their ids. */
+  records: ImageLiteRow[];
+  /** By path, those of which it is not known whose picture they hold. */
+  files: Map<string, FoundFile>;
+}
+
+/**
+ * A record belongs to its picture and not to a path: when files were renamed in a row, each record follows
+ * its own. Only a picture that no record knows counts as edited, and stays with the record of its path.
+ */
 export async function compareWithDisk(
   root: string,
   records: ImageLiteRow[],
   disk: DiskContents,
   ctx: TaskContext,
-): Promise<Differences> {
-  const { absentRecords, strayPaths } = await matchByPath(records, disk);
-  const total = absentRecords.length + strayPaths.length;
+): Promise<Differences & { edited: EditedDesign[] }> {
+  const unmatched = await findUnmatched(root, records, disk, ctx);
+  const { files } = unmatched;
+  const fileByHash = new Map<string, FoundFile>();
+  await forEachInSlices(files.values(), (file) => file.hash && fileByHash.set(file.hash, file));
+
+  const differences: Differences = { missing: [], moved: [], unregistered: [], copies: [], nonStandard: [] };
+  const edited: EditedDesign[] = [];
+  const total = unmatched.records.length;
   let done = 0;
-
-  const strays = await runWorkerPool(HASH_WORKERS, strayPaths, async (relPath) => {
+  await forEachInSlices(unmatched.records, (record) => {
     ctx.throwIfCancelled();
-    const stray = await examineStray(root, relPath);
-    ctx.progress(++done, total, "计算文件哈希…");
-    return stray;
-  });
-  const strayByHash = new Map<string, StrayFile>();
-  await forEachInSlices(strays, (stray) => stray?.hash && strayByHash.set(stray.hash, stray));
-
-  const differences: Differences = { missing: [], moved: [], unregistered: [], nonStandard: [] };
-  const movedFiles = new Set<StrayFile>();
-  await forEachInSlices(absentRecords, ({ id: imageId, name, file_path, file_hash }) => {
-    ctx.throwIfCancelled();
-    const file = strayByHash.get(file_hash);
+    if (++done % RECORDS_PER_REPORT === 0) ctx.progress(done, total, "比对差异…");
+    const { id: imageId, name, file_path, file_hash } = record;
+    const file = fileByHash.get(file_hash);
+    const inPlace = files.get(file_path);
     if (file) {
-      movedFiles.add(file);
       differences.moved.push({ imageId, name, oldRelPath: file_path, newRelPath: file.relPath });
+      files.delete(file.relPath);
+    } else if (isUnknownPicture(inPlace)) {
+      edited.push({ record, file: inPlace });
+      files.delete(file_path);
     } else {
       differences.missing.push({ imageId, name, filePath: file_path });
     }
-    if (++done % RECORDS_PER_REPORT === 0 || done === total) ctx.progress(done, total, "比对差异…");
   });
 
-  await forEachInSlices(strays, (stray) => {
+  await forEachInSlices(files.values(), (file) => {
     ctx.throwIfCancelled();
-    if (stray && !movedFiles.has(stray)) reportStray(stray, differences);
+    reportFile(file, differences);
   });
   ctx.progress(total, total, "盘点完成");
-  return differences;
+  return { ...differences, edited };
+}
+
+async function findUnmatched(
+  root: string,
+  records: ImageLiteRow[],
+  disk: DiskContents,
+  ctx: TaskContext,
+): Promise<Unmatched> {
+  const { presentRecords, absentRecords, strayPaths } = await matchByPath(records, disk);
+  const doubtful = await findDoubtful(root, presentRecords, ctx);
+  const paths = [...doubtful.map(({ file_path }) => file_path), ...strayPaths];
+  const files = new Map<string, FoundFile>();
+  for (const file of await readFiles(root, paths, ctx)) files.set(file.relPath, file);
+
+  const displaced = doubtful.filter(({ file_path, file_hash }) => {
+    const hash = files.get(file_path)?.hash;
+    // Of a file that cannot be read nothing is known, and its record stands.
+    const isElsewhere = Boolean(hash) && hash !== file_hash;
+    if (!isElsewhere) files.delete(file_path);
+    return isElsewhere;
+  });
+  return { records: [...absentRecords, ...displaced].sort((a, b) => a.id - b.id), files };
 }
 
 async function matchByPath(records: ImageLiteRow[], { files, unseen }: DiskContents) {
   const recordedPaths = new Set<string>();
+  const presentRecords: ImageLiteRow[] = [];
   const absentRecords: ImageLiteRow[] = [];
   await forEachInSlices(records, (record) => {
     recordedPaths.add(record.file_path);
-    if (!files.has(record.file_path) && !isUnseen(unseen, record.file_path)) absentRecords.push(record);
+    if (files.has(record.file_path)) presentRecords.push(record);
+    else if (!isUnseen(unseen, record.file_path)) absentRecords.push(record);
   });
 
   const strayPaths: string[] = [];
   await forEachInSlices(files, (relPath) => recordedPaths.has(relPath) || strayPaths.push(relPath));
-  return { absentRecords, strayPaths };
+  return { presentRecords, absentRecords, strayPaths };
 }
 
 /** Whether the walk has passed the path over, so that nothing is known of it. */
@@ -86,19 +114,15 @@ function isUnseen(places: Set<string>, relPath: string): boolean {
   );
 }
 
-/** Null when the file has gone since its folder was listed. */
-async function examineStray(root: string, relPath: string): Promise<StrayFile | null> {
-  const path = join(root, relPath);
-  const hash = await hashService.sha256(path).catch((error) => {
-    logWarn("MAIN", `[sync] 哈希失败 ${relPath}: ${errorMessage(error)}`);
-    return null;
-  });
-  const stats = await stat(path).catch(() => null);
-  return stats && { relPath, sizeBytes: stats.size, hash };
+function isUnknownPicture(file: FoundFile | undefined): file is EditedDesign["file"] {
+  return Boolean(file?.hash) && !ingestRepository.findByHash(file?.hash ?? "");
 }
 
-function reportStray({ relPath, sizeBytes }: StrayFile, { unregistered, nonStandard }: Differences): void {
+function reportFile({ relPath, sizeBytes, hash }: FoundFile, differences: Differences): void {
+  const original = hash && ingestRepository.findByHash(hash);
   const parsed = itemCodeOfFile(relPath);
-  if (parsed) unregistered.push({ relPath, filename: basename(relPath), sizeBytes, parsed });
-  else nonStandard.push(relPath);
+  if (original) differences.copies.push({ relPath, name: original.name });
+  else if (parsed) {
+    differences.unregistered.push({ relPath, filename: basename(relPath), sizeBytes, parsed });
+  } else differences.nonStandard.push(relPath);
 }

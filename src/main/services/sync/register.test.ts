@@ -42,7 +42,14 @@ it("takes a restored design back under its old code", async () => {
   const path = await archiveDesign({ id: 7, group_id: DOGS });
   ingestRepository.deleteImageRecord(7);
 
-  expect(await register(path)).toEqual({ removed: 0, updated: 0, registered: 1, renamed: [], failed: [] });
+  expect(await register(path)).toEqual({
+    removed: 0,
+    updated: 0,
+    trashed: 0,
+    registered: 1,
+    renamed: [],
+    failed: [],
+  });
   expect(rowsOf(dbService, "images")).toMatchObject([
     { id: 8, name: "A_T_DOG_000007", file_path: path, width: 96, format: "png", vector_status: "ok" },
   ]);
@@ -114,7 +121,7 @@ it("archives a file once when two requests bring it at the same time", async () 
   const summaries = await Promise.all([register(stray), register(stray)]);
 
   expect(summaries.flatMap(({ failed }) => failed)).toEqual([
-    { item: stray, error: "文件已入库（哈希重复）" },
+    { item: stray, error: "文件已入库（哈希重复）：与 A_T_DOG_000005 是同一张图" },
   ]);
   expect([archivedFiles(), rowsOf(dbService, "images").length]).toEqual([[stray], 1]);
 });

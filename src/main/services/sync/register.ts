@@ -4,7 +4,7 @@ import { sharp } from "@main/lib/sharp";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
-import { type IngestImageInput, ingestRepository } from "@main/services/ingest";
+import { type ImageContent, ingestRepository } from "@main/services/ingest";
 import {
   entryAt,
   isSkippedName,
@@ -21,8 +21,6 @@ import { countUsedCodes } from "@main/services/used-codes";
 import { AppError, errorMessage } from "@shared/errors";
 import { chooseDestination, type Destination, findClaim, isClaimTaken } from "./destination";
 
-type Content = Pick<IngestImageInput, "hash" | "width" | "height" | "format" | "sizeBytes">;
-
 /**
  * Archives a file that lies in the library without a record, under the item code in its name if that is free.
  * Returns the rename, if there was one. A crash at any point leaves the file for the next scan to find.
@@ -36,7 +34,10 @@ export async function registerFile(requestedPath: string): Promise<{ from: strin
   if (isClaimTaken(root, relPath, claim)) await countUsedCodes(claim);
 
   // Nothing is awaited from the checks to the commit: a second request may be registering the same file.
-  if (ingestRepository.findByHash(hash)) throw new AppError("E_DUPLICATE_CODE", "文件已入库（哈希重复）");
+  const original = ingestRepository.findByHash(hash);
+  if (original) {
+    throw new AppError("E_DUPLICATE_CODE", `文件已入库（哈希重复）：与 ${original.name} 是同一张图`);
+  }
   if (ingestRepository.findByPath(relPath))
     throw new AppError("E_DUPLICATE_CODE", "文件已入库（路径已登记）");
   const destination = chooseDestination(root, relPath, claim);
@@ -60,7 +61,12 @@ function requireArchiveFile(root: string, requestedPath: string): { relPath: str
   return { relPath: toStoredPath(relative(root, path)), sizeBytes: entry.size };
 }
 
-function moveAndRecord(root: string, relPath: string, destination: Destination, content: Content): number {
+function moveAndRecord(
+  root: string,
+  relPath: string,
+  destination: Destination,
+  content: ImageContent,
+): number {
   if (destination.filePath === relPath) return writeRecords(destination, content);
 
   const [source, target] = [join(root, relPath), join(root, destination.filePath)];
@@ -81,7 +87,7 @@ function moveAndRecord(root: string, relPath: string, destination: Destination, 
   }
 }
 
-function writeRecords(destination: Destination, content: Content): number {
+function writeRecords(destination: Destination, content: ImageContent): number {
   const { store, category, group, groupCode, seq, name, filePath } = destination;
   return dbService.transaction(() => {
     const imageId = ingestRepository.insertImportedImage({

@@ -11,33 +11,52 @@ import { logInfo, logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
 import { errorMessage } from "@shared/errors";
+import type { SyncReport } from "@shared/types";
 
 const RECORDS_PER_REPORT = 20;
 const THUMBNAIL_WORKERS = 4;
 
-/** Returns how many pending vectors were stored. */
-export async function backfillVectors(root: string, ctx: TaskContext): Promise<number> {
-  if (!embeddingService.getCapability().available) return 0;
+/** Computes the pending vectors, except of the images in `away`, whose paths may hold other pictures. */
+export async function backfillVectors(
+  root: string,
+  away: ReadonlySet<number>,
+  ctx: TaskContext,
+): Promise<Pick<SyncReport, "vectorBackfilled" | "vectorFailure">> {
+  const outcome = { vectorBackfilled: 0, vectorFailure: null as string | null };
+  if (!embeddingService.getCapability().available) return outcome;
   const pending = await collectInSlices(ingestRepository.listPendingVectorImages());
-  if (pending.length === 0) return 0;
+  if (pending.length === 0) return outcome;
 
-  let stored = 0;
+  ctx.progress(0, pending.length, "检查识别服务…");
+  outcome.vectorFailure = await findModelFailure();
   const slice = new TimeSlice();
   for (const [index, { id, name, file_path }] of pending.entries()) {
+    if (outcome.vectorFailure) break;
     await slice.yieldIfSpent();
     ctx.throwIfCancelled();
     ctx.progress(index + 1, pending.length, `补向量化 ${index + 1}/${pending.length}…`);
-    const file = existingFile(root, file_path);
+    const file = away.has(id) ? null : existingFile(root, file_path);
     if (file === null) continue;
     try {
       ingestRepository.saveVector(id, await embeddingService.embedFile(file));
-      stored++;
+      outcome.vectorBackfilled++;
     } catch (error) {
       logWarn("MAIN", `[sync] 补向量化失败 ${name}: ${errorMessage(error)}`);
+      outcome.vectorFailure = await findModelFailure();
     }
   }
-  logInfo("MAIN", `[sync] 盘点补向量化完成 ${stored}/${pending.length}`);
-  return stored;
+  logInfo("MAIN", `[sync] 盘点补向量化完成 ${outcome.vectorBackfilled}/${pending.length}`);
+  return outcome;
+}
+
+/** A dead cloud takes minutes to fail, which nobody should wait for with each picture. */
+async function findModelFailure(): Promise<string | null> {
+  try {
+    await embeddingService.assertModelWorks();
+    return null;
+  } catch (error) {
+    return errorMessage(error);
+  }
 }
 
 /** Returns how many missing thumbnails were made. */
@@ -62,25 +81,30 @@ export async function repairThumbnails(
   return repair.count;
 }
 
+/** Null for a record whose store or category is unknown. */
+export function thumbnailLocator(root: string): (record: ImageLiteRow) => string | null {
+  const { stores, categories } = ingestRepository.listEntityCodes();
+  const storeCodes = new Map(stores.map(({ id, code }) => [id, code]));
+  const categoryCodes = new Map(categories.map(({ id, code }) => [id, code]));
+  return ({ store_id, category_id, name }) => {
+    const [storeCode, categoryCode] = [storeCodes.get(store_id), categoryCodes.get(category_id)];
+    return storeCode && categoryCode ? thumbnailService.thumbPath(root, storeCode, categoryCode, name) : null;
+  };
+}
+
 class ThumbnailRepair {
   count = 0;
-  private readonly storeCodes: Map<number, string>;
-  private readonly categoryCodes: Map<number, string>;
+  private readonly thumbnailOf: (record: ImageLiteRow) => string | null;
   /** Each folder is listed once: asking for 100,000 files one by one takes minutes on a network drive. */
   private readonly listings = new Map<string, Promise<Set<string>>>();
 
   constructor(private readonly root: string) {
-    const { stores, categories } = ingestRepository.listEntityCodes();
-    this.storeCodes = new Map(stores.map(({ id, code }) => [id, code]));
-    this.categoryCodes = new Map(categories.map(({ id, code }) => [id, code]));
+    this.thumbnailOf = thumbnailLocator(root);
   }
 
   async check(record: ImageLiteRow): Promise<void> {
-    const storeCode = this.storeCodes.get(record.store_id);
-    const categoryCode = this.categoryCodes.get(record.category_id);
-    if (!storeCode || !categoryCode) return;
-
-    const thumbnail = thumbnailService.thumbPath(this.root, storeCode, categoryCode, record.name);
+    const thumbnail = this.thumbnailOf(record);
+    if (!thumbnail) return;
     const filenames = await this.listingOf(dirname(thumbnail));
     const isThere = filenames.has(basename(thumbnail)) || (await this.generate(record, thumbnail));
 

@@ -1,9 +1,21 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join, normalize, sep } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { makeImage } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { useRemoteLibrary } from "@kit/remote";
 import { runTask } from "@kit/tasks";
@@ -11,6 +23,8 @@ import { tempDir } from "@kit/temp";
 import { listFiles, readTree, systemError, writeTree } from "@kit/tree";
 import { tempPathBeside } from "@main/lib/files";
 import { dbService } from "@main/services/db";
+import { embeddingService } from "@main/services/embedding";
+import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import { TaskCancelledError } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
@@ -20,7 +34,7 @@ import { SyncTask, submitSyncTask, syncService } from "./index";
 vi.mock("node:fs/promises", { spy: true });
 afterEach(() => vi.resetAllMocks());
 
-const NO_DIFFERENCES = { missing: [], moved: [], unregistered: [], nonStandard: [] };
+const NO_DIFFERENCES = { missing: [], moved: [], unregistered: [], copies: [], nonStandard: [] };
 
 const scan = () => runTask(new SyncTask());
 
@@ -45,6 +59,8 @@ describe("comparing disk and records", () => {
     const report = await scan();
 
     expect(report).toMatchObject({
+      archivedCount: 3,
+      damaged: [edited],
       missing: [{ imageId: 2, name: "A_T_000002", filePath: lost }],
       moved: [{ imageId: 3, name: "A_T_000003", oldRelPath: moved, newRelPath: "renamed.png" }],
       unregistered: [
@@ -58,6 +74,88 @@ describe("comparing disk and records", () => {
       nonStandard: [normalize("A/dog.png")],
     });
     expect(syncService.lastReport).toBe(report);
+  });
+
+  it("lets each record follow its picture when files were renamed to close a gap", async () => {
+    const paths = [];
+    for (const id of [1, 2, 3, 4]) paths.push(await archiveDesign({ id }));
+    rmSync(join(root, paths[0]!));
+    for (const seq of [1, 2, 3]) renameSync(join(root, paths[seq]!), join(root, paths[seq - 1]!));
+
+    const { missing, moved } = await scan();
+    expect([missing, moved].map((rows) => rows.map(({ imageId }) => imageId))).toEqual([[1], [2, 3, 4]]);
+
+    // The seller keeps the lost design's record.
+    const choices = { removeMissing: [], registerUnregistered: [], updateMoved: [2, 3, 4] };
+    expect(await syncService.applyResolutions(choices)).toMatchObject({ updated: 3 });
+    expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual([paths[3], ...paths.slice(0, 3)]);
+    expect(await scan()).toMatchObject({ ...NO_DIFFERENCES, missing: [{ imageId: 1 }] });
+
+    expect(await syncService.applyResolutions({ ...choices, removeMissing: [1] })).toMatchObject({
+      removed: 1,
+    });
+    expect(await scan()).toMatchObject(NO_DIFFERENCES);
+  });
+
+  it("notices an exchange of two files of equal size by their times", async () => {
+    const [a, b] = [await archiveDesign({ id: 1 }), await archiveDesign({ id: 2 })];
+    for (const [index, path] of [a, b].entries()) {
+      truncateSync(join(root, path), 5000);
+      utimesSync(join(root, path), index * 60, index * 60);
+      const file_hash = await hashService.sha256(join(root, path));
+      dbService.connection
+        .prepare("UPDATE images SET file_hash = ?, size_bytes = 5000 WHERE id = ?")
+        .run(file_hash, index + 1);
+    }
+    expect(await scan()).toMatchObject(NO_DIFFERENCES);
+
+    renameSync(join(root, a), join(root, "c"));
+    renameSync(join(root, b), join(root, a));
+    renameSync(join(root, "c"), join(root, b));
+
+    const { moved } = await scan();
+    expect(moved).toMatchObject([
+      { imageId: 1, newRelPath: b },
+      { imageId: 2, newRelPath: a },
+    ]);
+    await syncService.applyResolutions({ removeMissing: [], registerUnregistered: [], updateMoved: [1, 2] });
+    expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual([b, a]);
+  });
+
+  it("takes over a design that was edited in its folder", async () => {
+    const path = await archiveDesign({ id: 1 });
+    const thumbnail = join(root, "_thumbnails/A/T/A_T_000001.webp");
+    await scan();
+    const before = readFileSync(thumbnail);
+    await makeImage(join(root, path), { seed: 9, width: 30, height: 20 });
+
+    expect(await scan()).toMatchObject({ ...NO_DIFFERENCES, editedCount: 1, damaged: [] });
+    expect(rowsOf(dbService, "images")).toMatchObject([
+      { file_hash: await hashService.sha256(join(root, path)), width: 30, height: 20 },
+    ]);
+    expect(readFileSync(thumbnail).equals(before)).toBe(false);
+    expect(await scan()).toMatchObject({ editedCount: 0 });
+  });
+
+  it("names a second copy after its design, and trashes it only while the design is there", async () => {
+    const path = await archiveDesign({ id: 1 });
+    copyFileSync(join(root, path), join(root, "A/T/A_T_000007.png"));
+    const { copies, unregistered } = await scan();
+    expect([copies, unregistered]).toEqual([[{ relPath: "A/T/A_T_000007.png", name: "A_T_000001" }], []]);
+
+    const trash = () =>
+      syncService.applyResolutions({
+        removeMissing: [],
+        registerUnregistered: [],
+        updateMoved: [],
+        trashCopies: copies.map(({ relPath }) => relPath),
+      });
+    renameSync(join(root, path), join(root, "away"));
+    expect(await trash()).toMatchObject({ trashed: 0, failed: [{ item: "A/T/A_T_000007.png" }] });
+    renameSync(join(root, "away"), join(root, path));
+    expect(await trash()).toMatchObject({ trashed: 1, failed: [] });
+    expect(existsSync(join(root, "A/T/A_T_000007.png"))).toBe(false);
+    expect(await scan()).toMatchObject(NO_DIFFERENCES);
   });
 
   it("takes two spellings of one file for one path, and a real change of case for a move", async () => {
@@ -185,6 +283,15 @@ describe("repairs", () => {
       "ok",
     ]);
     expect([...vectorStore.getMany([1, 2, 3, 4]).keys()]).toEqual([3]);
+  });
+
+  it("asks a dead recognition service once, and not for each picture", async () => {
+    for (const id of [1, 2, 3]) await archiveDesign({ id });
+    await useTinyModel();
+    const embed = vi.spyOn(embeddingService, "embedWorkingCopy").mockRejectedValue(new Error("请求超时"));
+
+    expect(await scan()).toMatchObject({ vectorBackfilled: 0, vectorFailure: "请求超时", thumbsRepaired: 3 });
+    expect(embed).toHaveBeenCalledTimes(1);
   });
 });
 

@@ -2,15 +2,16 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { collectInSlices } from "@main/lib/time-slice";
 import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
-import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
+import { ingestRepository } from "@main/services/ingest";
 import { libraryService, sweepLeftovers } from "@main/services/library";
 import { settleInterruptedSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import type { SyncApplySummary, SyncReport, SyncResolutions, SyncStartupResult } from "@shared/types";
-import { compareWithDisk, type Differences } from "./compare";
+import { compareWithDisk } from "./compare";
+import { takeOverEdits } from "./edits";
 import { backfillVectors, repairThumbnails } from "./repair";
-import { registerUnregistered, removeMissing, updateMoved } from "./resolutions";
+import { registerUnregistered, removeMissing, trashCopies, updateMoved } from "./resolutions";
 import { adoptDiskSpelling } from "./spelling";
 import { collectDiskFiles } from "./walk";
 
@@ -39,11 +40,22 @@ class SyncService {
     const records = await collectInSlices(ingestRepository.listAllImagesLite());
     await adoptDiskSpelling(root, records, disk);
 
-    const differences = await compareWithDisk(root, records, disk, ctx);
-    const vectorBackfilled = await backfillVectors(root, ctx);
-    const thumbsRepaired = await repairThumbnails(root, withFiles(records, differences), ctx);
+    const { edited, ...differences } = await compareWithDisk(root, records, disk, ctx);
+    // At the paths of these lies nothing, or another design.
+    const away = new Set([...differences.missing, ...differences.moved].map(({ imageId }) => imageId));
+    const edits = await takeOverEdits(root, edited, ctx);
+    const vectors = await backfillVectors(root, away, ctx);
+    const inPlace = records.filter(({ id }) => !away.has(id));
+    const thumbsRepaired = await repairThumbnails(root, inPlace, ctx);
     await sweepLeftovers(root);
-    return { ...differences, vectorBackfilled, thumbsRepaired, scannedAt: new Date().toISOString() };
+    return {
+      archivedCount: records.length,
+      ...differences,
+      ...edits,
+      ...vectors,
+      thumbsRepaired,
+      scannedAt: new Date().toISOString(),
+    };
   }
 
   /** The report behind the choices may be hours old, so each one is checked against the disk again. */
@@ -52,14 +64,10 @@ class SyncService {
     await settleInterruptedSwap();
     const removed = await removeMissing(resolutions.removeMissing);
     const updated = await updateMoved(resolutions.updateMoved, this.lastReport?.moved ?? []);
-    return { removed, updated, ...(await registerUnregistered(resolutions.registerUnregistered)) };
+    const registrations = await registerUnregistered(resolutions.registerUnregistered);
+    const { trashed, failed } = await trashCopies(resolutions.trashCopies ?? []);
+    return { removed, updated, trashed, ...registrations, failed: [...registrations.failed, ...failed] };
   }
-}
-
-/** Asking the disk again for each file that the scan did not find would take longer than the scan. */
-function withFiles(records: ImageLiteRow[], { missing }: Differences): ImageLiteRow[] {
-  const missingIds = new Set(missing.map(({ imageId }) => imageId));
-  return records.filter(({ id }) => !missingIds.has(id));
 }
 
 function findMissingFolders(): string[] {

@@ -22,6 +22,7 @@ import { reviewEventAffected } from "./0021-review-event-affected";
 import { placementStatus } from "./0022-placement-status";
 import { categoryBleed } from "./0023-category-bleed";
 import { riskGroundPhash } from "./0024-risk-ground-phash";
+import { fileStamps } from "./0025-file-stamps";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -55,4 +56,5 @@ export const migrations: readonly Migration[] = [
   placementStatus,
   categoryBleed,
   riskGroundPhash,
+  fileStamps,
 ];

@@ -15,16 +15,20 @@ const noImages = () => ({ items: [], total: 0 });
 
 describe("the inventory", () => {
   const REPORT = {
+    archivedCount: 10,
     missing: [1, 2].map((imageId) => ({ imageId, name: `丢${imageId}`, filePath: "x" })),
     unregistered: [{ relPath: "a.png" }, { relPath: "b.png" }],
     moved: [{ imageId: 3, name: "移3", oldRelPath: "x", newRelPath: "y" }],
+    copies: [{ relPath: "c.png", name: "移3" }],
     nonStandard: ["草稿.png"],
+    damaged: [],
     scannedAt: "2020-01-01T00:00:00.000Z",
   };
   const OUTCOME = {
     removed: 1,
     registered: 1,
     updated: 1,
+    trashed: 0,
     renamed: [{ from: "A_1", to: "A_9" }],
     failed: [{ item: "b.png", error: "哈希重复" }],
   };
@@ -56,10 +60,11 @@ describe("the inventory", () => {
       removeMissing: [2],
       registerUnregistered: ["a.png", "b.png"],
       updateMoved: [3],
+      trashCopies: [],
     });
     expect(toastsShown()).toEqual([
       "error: 有长任务执行中",
-      "error: 同步完成：移除 1，补录 1，更新路径 1，其中 1 个已分配新序号；1 个补录失败",
+      "error: 同步完成：移除 1，补录 1，更新路径 1，其中 1 个已分配新序号；1 个处理失败",
     ]);
     expect(screen.getAllByRole("listitem").map((line) => line.textContent)).toEqual([
       "A_1 → A_9",
@@ -78,6 +83,17 @@ describe("the inventory", () => {
     expect(api.sent("sync:apply")).toEqual([
       { removeMissing: [], registerUnregistered: ["b.png"], updateMoved: [] },
     ]);
+  });
+
+  it("proposes no removal when most designs are missing, and leaves it to the seller", async () => {
+    await scan([], { ...REPORT, archivedCount: 3 });
+    await screen.findByText("图库的 3 张图片中，有 2 张不在这个文件夹里");
+    screen.getByRole("button", { name: "执行处理（3 项）" });
+
+    const [selectAllMissing] = screen.getAllByRole("button", { name: "全选" });
+    await act(async () => fireEvent.click(selectAllMissing as HTMLElement));
+
+    screen.getByRole("button", { name: "执行处理（5 项）" });
   });
 
   it("does not pass an earlier report off as that of a scan whose result was lost", async () => {

@@ -2,7 +2,7 @@ import { Button, Checkbox, Notice, ShortList } from "@renderer/components/ui";
 import type { SyncReport } from "@shared/types";
 import { clsx } from "clsx";
 import type { ReactNode } from "react";
-import type { Resolution, Ticks } from "./use-resolution";
+import { isMostlyMissing, type Resolution, type Ticks } from "./use-resolution";
 
 interface ReportViewProps {
   report: SyncReport;
@@ -12,35 +12,47 @@ interface ReportViewProps {
 
 export function ReportView(props: ReportViewProps) {
   const { report, focusPaths } = props;
-  const { vectorBackfilled, thumbsRepaired } = report;
-  const vectorNote = vectorBackfilled > 0 && `已为 ${vectorBackfilled} 张未向量化的图片补充向量。`;
-
   return (
     <>
       <p className="text-xs text-gray-500">
         盘点本身不增删图库记录；需要点击「执行处理」或下方「重新入库恢复的文件」后才会入库。
       </p>
       {focusPaths.length > 0 && <RestoredFiles {...props} />}
+      {report.vectorFailure && (
+        <Notice tone="warning" title="识别服务不可用，部分图片还没有向量">
+          {`${report.vectorFailure}。请在「设置」中检查识别模型，之后再盘点一次即可补齐。`}
+        </Notice>
+      )}
       {hasDifferences(report) ? (
         <>
-          {vectorNote && <Notice tone="info">{vectorNote}</Notice>}
-          {thumbsRepaired > 0 && (
-            <Notice tone="info">{`已补生成 ${thumbsRepaired} 张缩略图（WebP 新规格，支持透明底）。`}</Notice>
-          )}
+          {repairsOf(report).map((repair) => (
+            <Notice key={repair} tone="info">
+              {repair}
+            </Notice>
+          ))}
           <Differences {...props} />
         </>
       ) : (
         <Notice tone="success" title="数据库与文件系统一致，无差异。">
-          {vectorNote}
-          {thumbsRepaired > 0 && `已补生成 ${thumbsRepaired} 张缩略图（WebP 新规格）。`}
+          {repairsOf(report)}
         </Notice>
       )}
     </>
   );
 }
 
-export function hasDifferences({ missing, unregistered, moved, nonStandard }: SyncReport): boolean {
-  return [missing, unregistered, moved, nonStandard].some((rows) => rows.length > 0);
+export function hasDifferences(report: SyncReport): boolean {
+  const { missing, unregistered, moved, copies, nonStandard, damaged } = report;
+  return [missing, unregistered, moved, copies, nonStandard, damaged].some((rows) => rows.length > 0);
+}
+
+/** What the scan has mended by itself. */
+function repairsOf({ editedCount, vectorBackfilled, thumbsRepaired }: SyncReport): string[] {
+  return [
+    editedCount > 0 && `${editedCount} 张图片在文件夹里改过，图库已更新为新内容。`,
+    vectorBackfilled > 0 && `已为 ${vectorBackfilled} 张未向量化的图片补充向量。`,
+    thumbsRepaired > 0 && `已补生成 ${thumbsRepaired} 张缩略图（WebP 新规格，支持透明底）。`,
+  ].filter((line) => line !== false);
 }
 
 function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
@@ -79,19 +91,29 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
 const NON_STANDARD_HINT =
   "货号不符合归档格式，无法识别归属，仅提示不处理。货号格式：店铺代号_品类代号_6位序号（如 A_T_000001.jpg），或 店铺代号_品类代号_分组代号_6位序号";
 
-function Differences({ report, resolution: { remove, register, move } }: ReportViewProps) {
+function Differences({ report, resolution: { remove, register, move, trash } }: ReportViewProps) {
   return (
     <>
+      {isMostlyMissing(report) && (
+        <Notice
+          tone="danger"
+          title={`图库的 ${report.archivedCount} 张图片中，有 ${report.missing.length} 张不在这个文件夹里`}
+        >
+          {
+            "可能选错了图库文件夹，或者图片没有复制完整。请先到「设置 → 图库 → 图库位置」检查，不要急着移除记录。"
+          }
+        </Notice>
+      )}
       <Section
         title="文件丢失"
         hint="数据库有记录但磁盘上找不到文件"
         color="text-danger"
         className="rounded-lg border border-danger/40 bg-danger/6 p-3"
         rows={report.missing}
+        ticks={remove}
+        keyOf={({ imageId }) => imageId}
         textOf={({ name, filePath }) => `${name} ${filePath}`}
-        line={({ imageId, name, filePath }) => (
-          <Line ticks={remove} id={imageId} name={name} path={filePath} />
-        )}
+        line={({ name, filePath }) => <Line name={name} path={filePath} />}
         footer={
           <p className="mt-1 font-medium text-danger">
             勾选项将从数据库移除（元信息、标签和复用一并移除）；未勾选项保留记录。
@@ -103,18 +125,38 @@ function Differences({ report, resolution: { remove, register, move } }: ReportV
         hint="磁盘上存在但数据库无记录，可补录；勾选后需点下方「执行处理」才会入库"
         color="text-warning"
         rows={report.unregistered}
+        ticks={register}
+        keyOf={({ relPath }) => relPath}
         textOf={({ relPath }) => relPath}
-        line={({ relPath }) => <Line ticks={register} id={relPath} path={relPath} />}
       />
       <Section
         title="路径变更"
         hint="文件哈希相同但位置变化，更新数据库路径"
         color="text-accent"
         rows={report.moved}
+        ticks={move}
+        keyOf={({ imageId }) => imageId}
         textOf={({ oldRelPath, newRelPath }) => `${oldRelPath} → ${newRelPath}`}
-        line={({ imageId, name, oldRelPath, newRelPath }) => (
-          <Line ticks={move} id={imageId} name={name} path={`${oldRelPath} → ${newRelPath}`} />
+        line={({ name, oldRelPath, newRelPath }) => (
+          <Line name={name} path={`${oldRelPath} → ${newRelPath}`} />
         )}
+      />
+      <Section
+        title="重复副本"
+        hint="与图库里的图片完全相同，无需补录；不需要的可以勾选，移入回收站"
+        color="text-warning"
+        rows={report.copies}
+        ticks={trash}
+        keyOf={({ relPath }) => relPath}
+        textOf={({ relPath, name }) => `${relPath} 与 ${name} 相同`}
+        line={({ relPath, name }) => <Line name={name} path={relPath} />}
+      />
+      <Section
+        title="文件损坏"
+        hint="文件打不开，图库记录和缩略图保留；请找回原图，在图库里用「替换图片」换上"
+        color="text-danger"
+        rows={report.damaged}
+        textOf={(path) => path}
       />
       <Section
         title="非规范文件"
@@ -127,38 +169,56 @@ function Differences({ report, resolution: { remove, register, move } }: ReportV
   );
 }
 
-interface SectionProps<Row> {
+interface SectionProps<Row, Key> {
   title: string;
   hint: string;
   color: string;
   className?: string;
   rows: Row[];
   textOf: (row: Row) => string;
+  /** Draws the line in place of its plain text. */
   line?: (row: Row) => ReactNode;
+  /** Without them there is nothing to choose. */
+  ticks?: Ticks<Key>;
+  keyOf?: (row: Row) => Key;
   footer?: ReactNode;
 }
 
-function Section<Row>({ title, hint, color, className, rows, textOf, line, footer }: SectionProps<Row>) {
+function Section<Row, Key>(props: SectionProps<Row, Key>) {
+  const { title, hint, color, className, rows, textOf, line = textOf, ticks, keyOf, footer } = props;
   if (rows.length === 0) return null;
+  const tickable =
+    ticks &&
+    keyOf &&
+    ((row: Row) => (
+      <Checkbox checked={ticks.keys.has(keyOf(row))} onChange={() => ticks.toggle(keyOf(row))}>
+        {line(row)}
+      </Checkbox>
+    ));
   return (
     <section className={clsx("text-xs", className)}>
-      <h3 className={clsx("text-sm font-semibold", color)}>{`${title}（${rows.length}）`}</h3>
+      <header className="flex items-center justify-between">
+        <h3 className={clsx("text-sm font-semibold", color)}>{`${title}（${rows.length}）`}</h3>
+        {ticks && keyOf && rows.length > 1 && (
+          <Button size="sm" variant="ghost" onClick={() => ticks.toggleAll(rows.map(keyOf))}>
+            {ticks.keys.size === rows.length ? "全不选" : "全选"}
+          </Button>
+        )}
+      </header>
       <p className="mb-1 text-gray-500">{hint}</p>
       <ShortList label={title} rows={rows} textOf={textOf}>
-        {line}
+        {tickable ?? line}
       </ShortList>
       {footer}
     </section>
   );
 }
 
-function Line<Key>({ ticks, id, name, path }: { ticks: Ticks<Key>; id: Key; name?: string; path: string }) {
+function Line({ name, path }: { name: string; path: string }) {
   return (
-    <Checkbox checked={ticks.keys.has(id)} onChange={() => ticks.toggle(id)}>
-      <span className="block truncate">
-        {name && <span className="mr-3 font-mono">{name}</span>}
-        <span className={clsx(name && "text-gray-500")}>{path}</span>
-      </span>
-    </Checkbox>
+    <span className="block truncate">
+      <span className="mr-3 font-mono">{name}</span>
+      <span className="text-gray-500">{path}</span>
+    </span>
   );
 }

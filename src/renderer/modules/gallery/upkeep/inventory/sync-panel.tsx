@@ -91,10 +91,15 @@ function Scanning({ taskId }: { taskId: string | null }) {
 }
 
 /** Only the removal of records asks first: it cannot be undone by another inventory. */
-function ApplyButton({ remove, register, move, isApplying, applyTicked }: Resolution) {
+function ApplyButton({ remove, register, move, trash, isApplying, applyTicked }: Resolution) {
   const [isConfirming, setConfirming] = useState(false);
-  const [removals, registrations, moves] = [remove.keys.size, register.keys.size, move.keys.size];
-  const count = removals + registrations + moves;
+  const removals = remove.keys.size;
+  const others = [
+    register.keys.size > 0 && `补录 ${register.keys.size} 个未登记文件`,
+    move.keys.size > 0 && `更新 ${move.keys.size} 条路径变更`,
+    trash.keys.size > 0 && `把 ${trash.keys.size} 个副本移入回收站`,
+  ].filter(Boolean);
+  const count = removals + register.keys.size + move.keys.size + trash.keys.size;
 
   function confirm(): void {
     setConfirming(false);
@@ -124,19 +129,22 @@ function ApplyButton({ remove, register, move, isApplying, applyTicked }: Resolu
       >
         {`确认从数据库移除 ${removals} 条文件丢失记录（归档文件本已不存在）？`}
         {"它们的元信息、标签、修改记录和其他店铺的货号会一并移除，无法恢复。"}
-        {count > removals && `同时将补录 ${registrations} 个未登记文件、更新 ${moves} 条路径变更。`}
+        {others.length > 0 && `同时将${others.join("、")}。`}
       </ConfirmDialog>
     </>
   );
 }
 
-function Outcome({ removed, registered, updated, renamed, failed }: SyncApplySummary) {
+function Outcome({ removed, registered, updated, trashed, renamed, failed }: SyncApplySummary) {
   return (
     <>
       <div className="flex flex-col items-center gap-1 py-6">
         <CircleCheck className="size-9 text-success" strokeWidth={1.3} />
         <h3 className="font-semibold">处理完成</h3>
-        <p className="text-gray-400">{`移除记录 ${removed} · 补录 ${registered} · 更新路径 ${updated}`}</p>
+        <p className="text-gray-400">
+          {`移除记录 ${removed} · 补录 ${registered} · 更新路径 ${updated}`}
+          {trashed > 0 && ` · 副本移入回收站 ${trashed}`}
+        </p>
       </div>
       {renamed.length > 0 && (
         <section>
@@ -151,7 +159,7 @@ function Outcome({ removed, registered, updated, renamed, failed }: SyncApplySum
       )}
       {failed.length > 0 && (
         <ShortList
-          label="补录失败"
+          label="处理失败"
           rows={failed}
           textOf={({ item, error }) => `${item}：${error}`}
           className="text-danger"

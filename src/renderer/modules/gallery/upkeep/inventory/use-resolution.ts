@@ -11,6 +11,8 @@ export type Resolution = ReturnType<typeof useResolution>;
 export interface Ticks<Key> {
   keys: ReadonlySet<Key>;
   toggle: (key: Key) => void;
+  /** Ticks all of these, or none when they are all ticked. */
+  toggleAll: (all: Key[]) => void;
 }
 
 /** What the user chooses to do about a report, and what came of it. */
@@ -19,6 +21,7 @@ export function useResolution(report: SyncReport | null, focusPaths: string[]) {
   const remove = useTicks(proposed.removeMissing);
   const register = useTicks(proposed.registerUnregistered);
   const move = useTicks(proposed.updateMoved);
+  const trash = useTicks(proposed.trashCopies);
   const [isApplying, setApplying] = useState(false);
   const [summary, setSummary] = useState<SyncApplySummary | null>(null);
 
@@ -37,6 +40,7 @@ export function useResolution(report: SyncReport | null, focusPaths: string[]) {
     remove,
     register,
     move,
+    trash,
     isApplying,
     summary,
     applyTicked: () =>
@@ -44,26 +48,35 @@ export function useResolution(report: SyncReport | null, focusPaths: string[]) {
         removeMissing: [...remove.keys],
         registerUnregistered: [...register.keys],
         updateMoved: [...move.keys],
+        trashCopies: [...trash.keys],
       }),
     registerOnly: (paths: string[]) =>
       apply({ removeMissing: [], registerUnregistered: paths, updateMoved: [] }),
   };
 }
 
-/** Everything, or after a restore only the restored files. */
-function propose(report: SyncReport | null, focusPaths: string[]): SyncResolutions {
+/** With most designs gone, the folder is the wrong one or not all there, and their records are all that is left. */
+export function isMostlyMissing({ missing, archivedCount }: SyncReport): boolean {
+  return missing.length * 2 > archivedCount;
+}
+
+/** Everything that loses nothing, or after a restore only the restored files. */
+function propose(report: SyncReport | null, focusPaths: string[]): Required<SyncResolutions> {
   const unregistered = report?.unregistered.map(({ relPath }) => relPath) ?? [];
   if (!report || focusPaths.length > 0) {
     return {
       removeMissing: [],
       registerUnregistered: unregistered.filter((path) => focusPaths.includes(path)),
       updateMoved: [],
+      trashCopies: [],
     };
   }
   return {
-    removeMissing: report.missing.map(({ imageId }) => imageId),
+    removeMissing: isMostlyMissing(report) ? [] : report.missing.map(({ imageId }) => imageId),
     registerUnregistered: unregistered,
     updateMoved: report.moved.map(({ imageId }) => imageId),
+    // The seller may have put them there for a purpose.
+    trashCopies: [],
   };
 }
 
@@ -71,11 +84,17 @@ function useTicks<Key>(proposed: Key[]): Ticks<Key> {
   const initial = useMemo(() => new Set(proposed), [proposed]);
   const [changed, setChanged] = useState<Set<Key>>();
   const keys = changed ?? initial;
-  return { keys, toggle: (key) => setChanged(toggled(keys, key)) };
+  return {
+    keys,
+    toggle: (key) => setChanged(toggled(keys, key)),
+    toggleAll: (all) => setChanged(new Set(keys.size === all.length ? [] : all)),
+  };
 }
 
-function describeOutcome({ removed, registered, updated, renamed, failed }: SyncApplySummary): string {
+function describeOutcome(summary: SyncApplySummary): string {
+  const { removed, registered, updated, trashed, renamed, failed } = summary;
+  const copies = trashed > 0 ? `，${trashed} 个副本已移入回收站` : "";
   const renames = renamed.length > 0 ? `，其中 ${renamed.length} 个已分配新序号` : "";
-  const failures = failed.length > 0 ? `；${failed.length} 个补录失败` : "";
-  return `同步完成：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}${failures}`;
+  const failures = failed.length > 0 ? `；${failed.length} 个处理失败` : "";
+  return `同步完成：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}${copies}${failures}`;
 }

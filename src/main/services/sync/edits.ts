@@ -1,0 +1,39 @@
+import { join } from "node:path";
+import { sharp } from "@main/lib/sharp";
+import { ingestRepository } from "@main/services/ingest";
+import { logInfo, logWarn } from "@main/services/logger";
+import type { TaskContext } from "@main/services/task";
+import { thumbnailService } from "@main/services/thumbnail";
+import { errorMessage } from "@shared/errors";
+import type { SyncReport } from "@shared/types";
+import type { EditedDesign } from "./compare";
+import { thumbnailLocator } from "./repair";
+
+/** Lets the records follow what was edited in the folder. A file that does not open changes nothing. */
+export async function takeOverEdits(
+  root: string,
+  edited: EditedDesign[],
+  ctx: TaskContext,
+): Promise<Pick<SyncReport, "editedCount" | "damaged">> {
+  const thumbnailOf = thumbnailLocator(root);
+  const damaged: string[] = [];
+  for (const [index, { record, file }] of edited.entries()) {
+    ctx.throwIfCancelled();
+    ctx.progress(index, edited.length, `更新改过的图片 ${index + 1}/${edited.length}…`);
+    const path = join(root, file.relPath);
+    try {
+      const thumbnail = await thumbnailService.render(path);
+      const { width, height, format } = await sharp(path).metadata();
+      // First, because the next scan recognises an edit by the record.
+      const thumbnailPath = thumbnailOf(record);
+      if (thumbnailPath) await thumbnailService.write(thumbnail, thumbnailPath);
+      const { hash, sizeBytes } = file;
+      ingestRepository.takeOverEdit(record.id, { hash, width, height, format, sizeBytes });
+      logInfo("MAIN", `[sync] 图片在文件夹中改过，已更新 ${record.name}`);
+    } catch (error) {
+      logWarn("MAIN", `[sync] 图片无法打开 ${file.relPath}: ${errorMessage(error)}`);
+      damaged.push(file.relPath);
+    }
+  }
+  return { editedCount: edited.length - damaged.length, damaged };
+}
