@@ -77,7 +77,6 @@ it("reviews a run's own images when another run has been checked since", async (
 
   await decide(await run(second, [node("dedupe")]), "dedupe");
   await press("进入决策");
-  await press("重新去重");
   await press("完成决策并继续工作流（1 张）");
 
   await page.getByRole("definition").getByText("已完成").waitFor();

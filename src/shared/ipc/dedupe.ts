@@ -11,8 +11,9 @@ import type { Nothing } from "./results";
 export interface DedupeChannels {
   "dedupe:run": { args: [DedupeParams]; result: { taskId: string } };
   "dedupe:result": { args: []; result: DedupeResult | null };
-  "dedupe:result-v2": { args: []; result: DedupeResultV2 | null };
-  /** With `scannedAt`, only while that result is still the held one. */
+  /** Of the run that `scannedAt` names, or of the last one. */
+  "dedupe:result-v2": { args: [{ scannedAt?: IsoTime }?]; result: DedupeResultV2 | null };
+  /** The same. It can be neither reviewed nor exported afterwards. */
   "dedupe:clear-result": { args: [{ scannedAt?: IsoTime }?]; result: Nothing };
   "dedupe:export": {
     args: [DedupeExportParams];

@@ -183,17 +183,17 @@ export interface DedupeSelfGroup {
 
 interface DedupeExportTarget {
   outputDir: string;
-  /** Of the result that was reviewed. The export is refused when another run has replaced that one. */
+  /** Of the result that was reviewed; by default the last one. The export is refused once it is cleared. */
   scannedAt?: IsoTime;
 }
 
-/** Copies the available images and the group members of the last result into a folder. */
+/** Copies the available images and the group members of a result into a folder. */
 export interface DedupeExportParams extends DedupeExportTarget {
   /** File names to leave out. */
   exclude: string[];
 }
 
-/** Writes the last result as a CSV file into a folder. */
+/** Writes a result as a CSV file into a folder. */
 export interface DedupeDetailsParams extends DedupeExportTarget {
   /** Without them every item reads as it arrived. */
   decisions?: ReviewDecisions;

@@ -71,9 +71,24 @@ it("fails an export whose source has gone, instead of leaving the design out", a
   await expect(request("dedupe:export", { outputDir, exclude: [] })).rejects.toThrow();
 });
 
-it("refuses both exports for a result that was replaced or cleared", async () => {
+it("exports a result that is under review, whoever has run another check since", async () => {
+  const { scannedAt } = await run();
+  const other = tempDir();
+  await makeImage(join(other, "another.png"));
+  const latest = await run(other);
+
+  const { files } = await request("dedupe:export", { outputDir, exclude: ["b.png"], scannedAt });
+  const { rows } = await request("dedupe:export-details", { outputDir, scannedAt });
+
+  expect([files, rows]).toEqual([["小狗.png", "a,1.png"], 4]);
+  expect(await request("dedupe:result-v2")).toEqual(latest);
+  expect(await request("dedupe:result-v2", { scannedAt })).toMatchObject({ scannedAt, total: 4 });
+});
+
+it("refuses both exports for a result that was cleared", async () => {
   const { scannedAt } = await run();
   await run();
+  await request("dedupe:clear-result", { scannedAt });
 
   await expect(request("dedupe:export", { outputDir, exclude: [], scannedAt })).rejects.toThrow(NO_RESULT);
   await expect(request("dedupe:export-details", { outputDir, scannedAt })).rejects.toThrow(NO_RESULT);
@@ -82,13 +97,13 @@ it("refuses both exports for a result that was replaced or cleared", async () =>
   expect([await request("dedupe:result"), await readdir(outputDir)]).toEqual([null, []]);
 });
 
-it("clears a named result only while it is the held one", async () => {
-  const [earlier, held] = [await run(), await run()];
+it("clears the named result and no other", async () => {
+  const [earlier, latest] = [await run(), await run()];
 
-  await request("dedupe:clear-result", { scannedAt: earlier.scannedAt });
-  expect(await request("dedupe:result-v2")).toEqual(held);
-  await request("dedupe:clear-result", { scannedAt: held.scannedAt });
+  await request("dedupe:clear-result", { scannedAt: latest.scannedAt });
+
   expect(await request("dedupe:result-v2")).toBeNull();
+  expect(await request("dedupe:result-v2", { scannedAt: earlier.scannedAt })).toEqual(earlier);
 });
 
 it("writes the details with the reviewer's decisions", async () => {

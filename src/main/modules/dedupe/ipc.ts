@@ -8,7 +8,7 @@ import { renderThumb, renderThumbBatch } from "./thumbnails";
 export function registerDedupeIpc(): void {
   ipcHandle("dedupe:run", runDedupe);
   ipcHandle("dedupe:result", () => dedupeService.lastResult);
-  ipcHandle("dedupe:result-v2", () => dedupeService.lastResultV2);
+  ipcHandle("dedupe:result-v2", (params) => dedupeService.findResult(params?.scannedAt));
   ipcHandle("dedupe:clear-result", (params) => dedupeService.clearResult(params?.scannedAt));
   ipcHandle("dedupe:export", (params) => dedupeService.exportAvailable(params));
   ipcHandle("dedupe:export-details", (params) => dedupeService.exportDetails(params));

@@ -22,34 +22,52 @@ export interface PipelineResult {
   legacy: DedupeResult;
 }
 
+interface HeldResult extends PipelineResult {
+  releaseFolder: () => void;
+}
+
 /** About 16 MB. */
 const CACHED_VECTORS = 8000;
+/** A page lets go of its result when it no longer shows it. A partner that has gone never does. */
+const HELD_RESULTS = 12;
 
-/** Holds the one latest result, whether a page, a partner or a workflow asked for it, and exports it. */
+/** Holds each result for as long as it is reviewed, by a page, a partner or for a workflow, and exports it. */
 export class DedupeService {
   /** By the SHA-256 of a file's content. */
   readonly vectorCache = new LruMap<{ vec: Float32Array; space: VectorSpace }>(CACHED_VECTORS);
-  private held: (PipelineResult & { releaseFolder: () => void }) | null = null;
+  /** By the time of their run, the oldest first. */
+  private readonly held = new Map<IsoTime, HeldResult>();
+  /** Of the last run. It is missing once it is cleared, whatever else is held. */
+  private latest?: HeldResult;
 
   get lastResult(): DedupeResult | null {
-    return this.held?.legacy ?? null;
+    return this.latest?.legacy ?? null;
   }
 
   get lastResultV2(): DedupeResultV2 | null {
-    return this.held?.v2 ?? null;
+    return this.latest?.v2 ?? null;
   }
 
   /** A review may last all day; its files stay for as long as its result does. */
   holdResult(result: PipelineResult, folder: string): void {
-    this.clearResult();
-    this.held = { ...result, releaseFolder: holdStageDir(folder) };
+    this.latest = { ...result, releaseFolder: holdStageDir(folder) };
+    this.held.set(result.v2.scannedAt, this.latest);
+    const [oldest] = this.held.keys();
+    if (this.held.size > HELD_RESULTS) this.clearResult(oldest);
   }
 
-  /** Whoever names the result to clear leaves alone one that somebody else is reviewing by now. */
-  clearResult(scannedAt?: IsoTime): void {
-    if (scannedAt && scannedAt !== this.lastResultV2?.scannedAt) return;
-    this.held?.releaseFolder();
-    this.held = null;
+  /** Without a name, that of the last run. */
+  clearResult(scannedAt = this.lastResultV2?.scannedAt): void {
+    const result = this.held.get(scannedAt ?? "");
+    if (!result) return;
+    result.releaseFolder();
+    this.held.delete(result.v2.scannedAt);
+    if (result === this.latest) this.latest = undefined;
+  }
+
+  /** Without a name, that of the last run. */
+  findResult(scannedAt?: IsoTime): DedupeResultV2 | null {
+    return scannedAt ? (this.held.get(scannedAt)?.v2 ?? null) : this.lastResultV2;
   }
 
   /**
@@ -93,11 +111,9 @@ export class DedupeService {
   }
 
   /** One reviewer's exclusions must never be applied to the batch of another, who ran later. */
-  requireResult(scannedAt: string | undefined): DedupeResultV2 {
-    const result = this.lastResultV2;
-    if (!result || (scannedAt && scannedAt !== result.scannedAt)) {
-      throw new Error("没有可导出的去重结果，请先运行去重");
-    }
+  requireResult(scannedAt: IsoTime | undefined): DedupeResultV2 {
+    const result = this.findResult(scannedAt);
+    if (!result) throw new Error("没有可导出的去重结果，请先运行去重");
     return result;
   }
 }
