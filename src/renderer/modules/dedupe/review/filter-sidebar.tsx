@@ -57,14 +57,14 @@ export function FilterSidebar() {
         <Figure label="总数" value={total} />
         <Figure label="待审核" value={pending} className="text-warning" />
         <Figure label="已接受" value={accepted} className="text-success" />
-        <h3 className="mt-1 border-t pt-1 text-2xs text-gray-500">图片决策</h3>
+        <h3 className="mt-1 border-t pt-1 text-2xs text-gray-500">重复组内</h3>
         <Figure
           label="保留"
           value={filenamesDecided(groups, decisions, "KEEP").length}
           className="text-success"
         />
         <Figure
-          label="丢弃"
+          label="排除"
           value={filenamesDecided(groups, decisions, "EXCLUDE").length}
           className="text-danger"
         />

@@ -1,5 +1,6 @@
 import { Button, Notice } from "@renderer/components/ui";
-import type { DedupeResultV2, FileFailure } from "@shared/types";
+import { isAutoProcessed } from "@shared/dedupe";
+import type { DedupeResultV2, DuplicateGroup, FileFailure } from "@shared/types";
 import { type ReactNode, useEffect } from "react";
 import { countAutoExcluded, startsWithExclusions } from "../store/decisions";
 import { review, useReviewStore } from "../store/review-store";
@@ -55,10 +56,12 @@ function UncomparedNotice({ count }: { count: number }) {
 
 /** Nobody is asked about the copies, be they in a settled group or in one that awaits review. */
 function AutoExcludedNotice() {
-  const count = useReviewStore(({ groups, decisions }) =>
-    groups.reduce((sum, group) => sum + countAutoExcluded(group, decisions[group.id]), 0),
-  );
-  const first = useReviewStore(({ groups }) => groups.find(startsWithExclusions));
+  const { groups, decisions } = useReviewStore();
+  const countIn = (some: DuplicateGroup[]) =>
+    some.reduce((sum, group) => sum + countAutoExcluded(group, decisions[group.id]), 0);
+  const inSettled = countIn(groups.filter(isAutoProcessed));
+  const inPending = countIn(groups) - inSettled;
+  const first = groups.find(startsWithExclusions);
   if (!first) return null;
 
   const lookThrough = () => {
@@ -68,7 +71,13 @@ function AutoExcludedNotice() {
   return (
     <Notice
       tone="warning"
-      title={`自动处理的组中已排除 ${count} 张，请过目`}
+      title={[
+        (inSettled > 0 || inPending === 0) && `自动处理的组中已排除 ${inSettled} 张`,
+        inPending > 0 && `待审核的组中已排除 ${inPending} 张副本`,
+        "请过目",
+      ]
+        .filter(Boolean)
+        .join("，")}
       action={
         <Button size="sm" onClick={lookThrough}>
           逐组查看
