@@ -7,7 +7,7 @@ import { useRemoteStore } from "@renderer/stores/remote-store";
 import { newRunningTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { IpcChannel } from "@shared/ipc";
-import type { CapabilityStatus, DedupeResultV2 } from "@shared/types";
+import type { CapabilityStatus, DedupeResult, DedupeResultV2, TaskStatus } from "@shared/types";
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it } from "vitest";
 import { DedupePage } from "./dedupe-page";
@@ -53,7 +53,7 @@ describe("the review", () => {
     expect([review().currentGroupId, review().getExcludeList()]).toEqual(["b", ["y.png"]]);
   });
 
-  it("counts the automatic exclusions in a group that awaits review too, but not the seller's own", async () => {
+  it("counts the automatic exclusions where they were made, and not the seller's own", async () => {
     await openPage();
     const merged = testGroup("VISUAL_SIMILAR", "c", "d", "e");
     merged.items[2]!.decision = "EXCLUDE";
@@ -61,7 +61,7 @@ describe("the review", () => {
 
     await clickButtons("排除 d.png");
 
-    screen.getByText("自动处理的组中已排除 2 张，请过目");
+    screen.getByText("自动处理的组中已排除 1 张，待审核的组中已排除 1 张副本，请过目");
   });
 
   it("says how many unconfirmed images the recommendations would exclude, before it excludes them", async () => {
@@ -138,6 +138,19 @@ describe("the review", () => {
     expect(toastsShown().slice(-2)).toEqual(["success: 自去重任务已提交", expect.stringMatching(toast)]);
   });
 
+  it("opens in full screen with Enter after a click in the sidebar, but leaves its own buttons their Enter", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    const sidebarButton = document.body.appendChild(document.createElement("button"));
+
+    fireEvent.keyDown(screen.getByRole("button", { name: "直接导出" }), { key: "Enter" });
+    expect(review().reviewMode).toBe("list");
+    fireEvent.keyDown(sidebarButton, { key: "Enter" });
+
+    expect(review().reviewMode).toBe("fullscreen");
+    sidebarButton.remove();
+  });
+
   it("does not take another run's result for its own", async () => {
     await openPage();
 
@@ -148,6 +161,58 @@ describe("the review", () => {
       expect.stringContaining("已被其他操作清除或替换"),
     ]);
   });
+});
+
+describe("whatever would end a review", () => {
+  const SERIES = testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] });
+
+  it("asks first when that has decisions", async () => {
+    await openPage();
+    await runSelf(SERIES);
+    await clickButtons("排除 b.png");
+
+    await dropFile();
+    screen.getByText(/^你已经决定了 1 组/);
+    await clickButtons("取消");
+    expect([review().getExcludeList(), api.sent("import:scan-dropped")]).toEqual([["b.png"], []]);
+
+    await dropFile();
+    await clickButtons("放弃并继续");
+    expect([review().result, api.sent("import:scan-dropped").length]).toEqual([null, 1]);
+  });
+
+  it.each(["cancelled", "failed"] as const)("leaves it as it was when the run has %s", async (status) => {
+    await openPage();
+    await runSelf(SERIES);
+    await clickButtons("排除 b.png", "下一步：图库去重 →", "开始图库去重");
+    expect(review().result).toBeNull();
+
+    await endTask(status);
+
+    expect([review().result, review().getExcludeList()]).toEqual([SERIES, ["b.png"]]);
+  });
+
+  it("asks before it compares with the archive again", async () => {
+    await openPage();
+    await runSelf(COPIES);
+    await clickButtons("下一步：图库去重 →");
+    const groups = [testGroup("GALLERY_CONFLICT", "a")];
+    await run("开始图库去重", testDedupeResult({ mode: "gallery", groups }));
+    await clickButtons("丢弃", "重新比对");
+
+    expect(api.sent("dedupe:run")).toHaveLength(2);
+    await clickButtons("放弃并继续");
+    expect(api.sent("dedupe:run")).toHaveLength(3);
+  });
+});
+
+it("takes the undo bubble away with its step", async () => {
+  await openPage();
+  await runSelf(COPIES);
+  await clickButtons("全部保留", "撤销", "全部保留", "下一步：图库去重 →");
+
+  expect(screen.queryByRole("button", { name: "撤销" })).toBeNull();
+  screen.getByText("图库比对");
 });
 
 it("clears no result but that of its own run, however often the page is opened", async () => {
@@ -263,6 +328,29 @@ it("keeps the review after a failed export, and shows the summary after one from
   screen.getByText("共 1 张待去重图片");
 });
 
+it("still writes the record of a review after its export, until the next run", async () => {
+  await openPage({
+    "dedupe:export": () => ({ files: ["a.png"] }),
+    "dedupe:export-details": () => ({ filePath: "/in/x.csv", rows: 2 }),
+  });
+  await runSelf(COPIES);
+  const clearedBefore = api.sent("dedupe:clear-result").length;
+  const cleared = () => api.sent("dedupe:clear-result").slice(clearedBefore);
+  await exportImages();
+  await clickButtons("完成，返回第一步", /^2\s*图库去重$/);
+  screen.getByText(/^这一批已经导出/);
+
+  await clickButtons(/^3\s*导出$/, "导出明细 CSV", "确认导出");
+
+  expect(api.sent("dedupe:export-details")).toEqual([
+    { outputDir: "/in", scannedAt, decisions: { a: { a: "KEEP", b: "EXCLUDE" } } },
+  ]);
+  expect(cleared()).toEqual([]);
+  await clickButtons(/新图自去重$/);
+  await run(/开始自去重/, { ...COPIES, scannedAt: "later" });
+  expect(cleared()).toEqual([{ scannedAt }]);
+});
+
 it("refuses another exclusion while the files are being exported", async () => {
   const exports = holdReplies();
   await openPage({ "dedupe:export": exports.handler });
@@ -316,18 +404,45 @@ describe("on a partner machine", () => {
 });
 
 describe("for a waiting workflow", () => {
-  function openForDecision(config: object) {
+  const WAITING_RUN = {
+    workflowId: "w1",
+    sourceDir: "/run/input",
+    nodeStates: [{ nodeId: "n1", waitHandle: { resultId: scannedAt } }],
+  };
+
+  function openForDecision(config: object, handlers: FakeHandlers = {}) {
     window.location.hash = "/dedupe?runId=r1&nodeId=n1";
     return openPage({
-      "workflow:run-status": () => ({
-        workflowId: "w1",
-        nodeStates: [{ nodeId: "n1", waitHandle: { resultId: scannedAt } }],
-      }),
+      "workflow:run-status": () => WAITING_RUN,
       "workflow:get": () => ({ nodes: [{ id: "n1", config }] }),
       "workflow:run-continue": () => {},
       "dedupe:result-v2": () => COPIES,
+      ...handlers,
     });
   }
+
+  it("offers to check again when the result went with the last start", async () => {
+    await openForDecision({}, { "dedupe:result-v2": () => null });
+    await clickButtons("重新去重");
+
+    expect(api.sent("dedupe:run")).toEqual([{ folder: "/run/input", mode: "self" }]);
+  });
+
+  it("leaves a review with decisions alone unless the seller gives it up", async () => {
+    await openPage();
+    await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "x", "y")], scannedAt: "own" }));
+    await clickButtons("排除 y.png");
+    api.handlers["workflow:run-status"] = () => WAITING_RUN;
+    api.handlers["workflow:get"] = () => ({ nodes: [] });
+    await act(async () => {
+      window.location.hash = "/dedupe?runId=r1&nodeId=n1";
+      window.dispatchEvent(new HashChangeEvent("hashchange"));
+    });
+
+    await clickButtons("取消");
+
+    expect([review().getExcludeList(), window.location.hash]).toEqual([["y.png"], "#/dedupe"]);
+  });
 
   it("reviews the workflow's own result and hands the exclusions back", async () => {
     await openForDecision({ galleryDedupe: false });
@@ -379,9 +494,13 @@ async function runSelf(held: DedupeResultV2, own = held): Promise<void> {
 }
 
 async function pickAndRunAgain(result: DedupeResultV2): Promise<void> {
-  const dataTransfer = { types: ["Files"], files: [new File([], "c.png")] };
-  await act(async () => fireEvent.drop(screen.getByText("图片去重"), { dataTransfer }));
+  await dropFile();
   await run(/开始自去重/, result);
+}
+
+function dropFile() {
+  const dataTransfer = { types: ["Files"], files: [new File([], "c.png")] };
+  return act(async () => fireEvent.drop(screen.getByText("图片去重"), { dataTransfer }));
 }
 
 /** The task ends with `own`, while the main process holds `held`. */
@@ -389,11 +508,18 @@ async function run(button: string | RegExp, held: DedupeResultV2, own = held): P
   const loadsBefore = api.sent("dedupe:result-v2").length;
   api.handlers["dedupe:result-v2"] = () => held;
   await clickButtons(button);
-  const taskId = `task ${api.sent("dedupe:run").length}`;
-  const task = { ...newRunningTask(taskId, "dedupe", 0), status: "finished" } as const;
-  act(() => useTaskStore.setState({ tasks: { [taskId]: task }, results: { [taskId]: own } }));
+  await endTask("finished", own);
   await waitFor(() => expect(api.sent("dedupe:result-v2")).toHaveLength(loadsBefore + 1));
   await act(async () => {});
+}
+
+/** The one that the page submitted last. */
+async function endTask(status: TaskStatus, result?: DedupeResult): Promise<void> {
+  const taskId = `task ${api.sent("dedupe:run").length}`;
+  const task = { ...newRunningTask(taskId, "dedupe", 0), status };
+  act(() => useTaskStore.setState({ tasks: { [taskId]: task }, results: { [taskId]: result } }));
+  // The page hears of it in a later turn.
+  await act(() => new Promise((resolve) => setTimeout(resolve)));
 }
 
 async function exportImages(): Promise<void> {

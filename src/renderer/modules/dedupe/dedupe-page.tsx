@@ -14,6 +14,7 @@ import { ReviewToast } from "./review/review-toast";
 import { keepKeysAfterClick } from "./review/use-review-keyboard";
 import { ComponentCard } from "./wizard/component-card";
 import { GalleryStep } from "./wizard/gallery-step";
+import { LostDecisionsQuestion } from "./wizard/lost-decisions";
 import { RunProgress } from "./wizard/run-progress";
 import { SelfStep } from "./wizard/self-step";
 import { StepBar } from "./wizard/step-bar";
@@ -54,7 +55,7 @@ function WizardFrame({ wizard }: { wizard: Wizard }) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the clicks on the controls inside
-    <div className="flex h-full flex-col" onMouseDown={keepKeysAfterClick} {...dropProps}>
+    <div data-review className="flex h-full flex-col" onMouseDown={keepKeysAfterClick} {...dropProps}>
       <TopBar left="图片去重" right={<TopActions wizard={wizard} onHelp={() => setHelpOpen(true)} />} />
       <StepBar steps={STEPS} current={step} maxUnlocked={wizard.maxUnlocked} onSelect={wizard.selectStep} />
       <RunProgress taskId={wizard.detection.runningTaskId} />
@@ -62,6 +63,7 @@ function WizardFrame({ wizard }: { wizard: Wizard }) {
       {step === 2 && <GalleryStep wizard={wizard} />}
       {step === 3 && <ExportStep wizard={wizard} />}
       <ExportDialogs wizard={wizard} />
+      <LostDecisionsQuestion guard={wizard.guard} />
       <KeyboardHelp open={isHelpOpen} isReviewShown={isReviewShown} onClose={() => setHelpOpen(false)} />
       {isDragOver && step === 1 && !isBusy && <DragOverlay />}
     </div>

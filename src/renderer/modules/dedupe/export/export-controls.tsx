@@ -1,6 +1,7 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
 import { Button } from "@renderer/components/ui";
 import type { StepProps } from "../wizard/parts";
+import type { Wizard } from "../wizard/use-wizard";
 import { useKeptCount } from "./use-kept-count";
 
 export function ExportControls({ wizard: { imageExport, detailsExport, step } }: StepProps) {
@@ -23,9 +24,15 @@ export function ExportControls({ wizard: { imageExport, detailsExport, step } }:
       >
         {isExporting ? "导出中…" : `确认并导出（${kept} 张）`}
       </Button>
-      <Button disabled={detailsExport.isExporting} onClick={detailsExport.ask}>
-        {detailsExport.isExporting ? "导出中…" : "导出明细 CSV"}
-      </Button>
+      <DetailsButton detailsExport={detailsExport} />
     </div>
+  );
+}
+
+export function DetailsButton({ detailsExport: { isExporting, ask } }: Pick<Wizard, "detailsExport">) {
+  return (
+    <Button disabled={isExporting} onClick={ask}>
+      {isExporting ? "导出中…" : "导出明细 CSV"}
+    </Button>
   );
 }

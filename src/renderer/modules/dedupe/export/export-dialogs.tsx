@@ -8,55 +8,70 @@ import type { StepProps } from "../wizard/parts";
 import { useKeptCount } from "./use-kept-count";
 
 export function ExportDialogs({ wizard }: StepProps) {
-  const { result, batchTotal, leftOut, imageExport, detailsExport } = wizard;
+  return (
+    <>
+      <ImageExportDialog wizard={wizard} />
+      <DetailsExportDialog wizard={wizard} />
+    </>
+  );
+}
+
+function ImageExportDialog({ wizard: { result, batchTotal, leftOut, imageExport } }: StepProps) {
   const kept = useKeptCount();
   const isRemote = useIsPartnerMachine();
   if (!result) return null;
 
   return (
-    <>
-      <ConfirmDialog
-        open={imageExport.state === "confirming"}
-        title="确认导出图片"
-        confirmText={`确认导出（${kept} 张）`}
-        onConfirm={imageExport.confirm}
-        onCancel={imageExport.cancel}
-      >
-        <Facts
-          facts={[
-            `导出目录：${imageExport.outputDir || "（未选择）"}`,
-            `将导出图片：${kept} 张`,
-            describeBatch(batchTotal, result),
-            leftOut.length > 0 && `无法分析：${leftOut.length} 张（不导出）`,
-            isRemote && "协作模式：文件将先导出到主机临时目录，再自动取回本机目录。",
-          ]}
-          note="导出仅复制保留图片，不修改原始文件。"
-        />
-        <ReplacedFiles
-          outputDir={imageExport.outputDir}
-          folderTitle="选择导出目录"
-          foretell={foretellOutputs}
-          onChangeFolder={imageExport.setOutputDir}
-        />
-      </ConfirmDialog>
-      <ConfirmDialog
-        open={detailsExport.pendingDir !== null}
-        title="导出明细 CSV"
-        confirmText="确认导出"
-        onConfirm={detailsExport.confirm}
-        onCancel={detailsExport.cancel}
-      >
-        <Facts
-          facts={[
-            `保存目录：${detailsExport.pendingDir}`,
-            `明细行数：约 ${csvRowCount(result)} 行（重复组明细 + 可用 + 无法分析）`,
-            `数据来源：${result.mode === "gallery" ? "图库去重结果" : "新图自去重结果"}`,
-            isRemote && "协作模式：CSV 将先在主机生成，再自动取回本机目录。",
-          ]}
-          note="文件名为「去重明细_时间戳.csv」，带 BOM，Excel 可直接打开。"
-        />
-      </ConfirmDialog>
-    </>
+    <ConfirmDialog
+      open={imageExport.state === "confirming"}
+      title="确认导出图片"
+      confirmText={`确认导出（${kept} 张）`}
+      onConfirm={imageExport.confirm}
+      onCancel={imageExport.cancel}
+    >
+      <Facts
+        facts={[
+          `导出目录：${imageExport.outputDir || "（未选择）"}`,
+          `将导出图片：${kept} 张`,
+          describeBatch(batchTotal, result),
+          leftOut.length > 0 && `无法分析：${leftOut.length} 张（不导出）`,
+          isRemote && "协作模式：文件将先导出到主机临时目录，再自动取回本机目录。",
+        ]}
+        note="导出仅复制保留图片，不修改原始文件。"
+      />
+      <ReplacedFiles
+        outputDir={imageExport.outputDir}
+        folderTitle="选择导出目录"
+        foretell={foretellOutputs}
+        onChangeFolder={imageExport.setOutputDir}
+      />
+    </ConfirmDialog>
+  );
+}
+
+function DetailsExportDialog({ wizard: { detailsExport } }: StepProps) {
+  const isRemote = useIsPartnerMachine();
+  const result = detailsExport.findRecord()?.result;
+  if (!result) return null;
+
+  return (
+    <ConfirmDialog
+      open={detailsExport.pendingDir !== null}
+      title="导出明细 CSV"
+      confirmText="确认导出"
+      onConfirm={detailsExport.confirm}
+      onCancel={detailsExport.cancel}
+    >
+      <Facts
+        facts={[
+          `保存目录：${detailsExport.pendingDir}`,
+          `明细行数：约 ${csvRowCount(result)} 行（重复组明细 + 可用 + 无法分析）`,
+          `数据来源：${result.mode === "gallery" ? "图库去重结果" : "新图自去重结果"}`,
+          isRemote && "协作模式：CSV 将先在主机生成，再自动取回本机目录。",
+        ]}
+        note="文件名为「去重明细_时间戳.csv」，带 BOM，Excel 可直接打开。"
+      />
+    </ConfirmDialog>
   );
 }
 

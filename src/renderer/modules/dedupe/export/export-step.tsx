@@ -7,13 +7,13 @@ import { ExportSummaryPanel } from "./export-summary";
 import { useKeptCount } from "./use-kept-count";
 
 export function ExportStep({ wizard }: StepProps) {
-  const { result, summary, batchTotal, leftOut, workflow, setStep, closeSummary } = wizard;
+  const { result, summary, batchTotal, leftOut, workflow, setStep } = wizard;
   const kept = useKeptCount();
 
-  if (summary) return <ExportSummaryPanel summary={summary} onDone={closeSummary} />;
+  if (summary) return <ExportSummaryPanel wizard={wizard} summary={summary} />;
   if (!result)
     return (
-      <DeadEnd text="暂无去重结果可导出，请先完成去重审核。" action="返回第一步" onBack={closeSummary} />
+      <DeadEnd text="暂无去重结果可导出，请先完成去重审核。" action="返回第一步" onBack={() => setStep(1)} />
     );
 
   return (

@@ -3,10 +3,11 @@ import { PinnedBar } from "@renderer/components/pinned-bar";
 import { Button, Notice } from "@renderer/components/ui";
 import { copyText } from "@renderer/lib/clipboard";
 import { FailureLines } from "../review/failed-files";
-import { Panel, StepColumn } from "../wizard/parts";
+import { Panel, StepColumn, type StepProps } from "../wizard/parts";
 import type { ExportSummary } from "../wizard/use-wizard";
+import { DetailsButton } from "./export-controls";
 
-export function ExportSummaryPanel({ summary, onDone }: { summary: ExportSummary; onDone: () => void }) {
+export function ExportSummaryPanel({ wizard, summary }: StepProps & { summary: ExportSummary }) {
   const { outputDir, kept, discarded, failed, downloadFailed } = summary;
 
   return (
@@ -33,8 +34,9 @@ export function ExportSummaryPanel({ summary, onDone }: { summary: ExportSummary
           )}
         </Panel>
       </StepColumn>
-      <PinnedBar className="flex justify-end">
-        <Button variant="primary" onClick={onDone}>
+      <PinnedBar className="flex justify-end gap-2">
+        <DetailsButton detailsExport={wizard.detailsExport} />
+        <Button variant="primary" onClick={() => wizard.setStep(1)}>
           完成，返回第一步
         </Button>
       </PinnedBar>

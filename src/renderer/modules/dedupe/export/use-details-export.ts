@@ -4,10 +4,10 @@ import { rememberFolder } from "@renderer/lib/requests/remembered-folder";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import { useState } from "react";
-import { review } from "../store/review-store";
+import type { ReviewRecord } from "../store/review-store";
 
 /** The export of the details as CSV. Its folder dialog opens at `defaultDir`. */
-export function useDetailsExport(defaultDir: string) {
+export function useDetailsExport(defaultDir: string, findRecord: () => ReviewRecord | null | undefined) {
   const [pendingDir, setPendingDir] = useState<string | null>(null);
   const [isExporting, setExporting] = useState(false);
 
@@ -26,22 +26,25 @@ export function useDetailsExport(defaultDir: string) {
   const confirm = () =>
     whileExporting(async () => {
       setPendingDir(null);
-      if (!pendingDir) return;
-      const { rows, place } = await writeDetails(pendingDir);
+      const record = findRecord();
+      if (!pendingDir || !record) return;
+      const { rows, place } = await writeDetails(pendingDir, record);
       await rememberFolder("lastDedupeExportDir", pendingDir);
       toastSuccess(`已导出明细 CSV（${rows} 行）：${place}`);
     });
 
-  return { pendingDir, isExporting, ask, confirm, cancel: () => setPendingDir(null) };
+  return { findRecord, pendingDir, isExporting, ask, confirm, cancel: () => setPendingDir(null) };
 }
 
-async function writeDetails(folder: string): Promise<{ rows: number; place: string }> {
-  const { result, decisions } = review();
+async function writeDetails(
+  folder: string,
+  { result, decisions }: ReviewRecord,
+): Promise<{ rows: number; place: string }> {
   const isRemote = isPartnerMachine();
   const { filePath, rows } = await invoke("dedupe:export-details", {
     outputDir: isRemote ? "" : folder,
     decisions,
-    scannedAt: result?.scannedAt,
+    scannedAt: result.scannedAt,
   });
   if (!isRemote) return { rows, place: filePath };
 

@@ -37,12 +37,12 @@ export function GalleryHitsGrid({ hits, count }: GalleryHitsGridProps) {
   return (
     <section aria-label="图库相似" className="relative flex min-w-0 flex-1 flex-col">
       <header className="flex shrink-0 items-center gap-2 px-4 py-2 text-xs whitespace-nowrap text-gray-400">
-        <h3 className="mr-auto text-sm font-medium text-gray-100">
-          {count > hits.length ? `图库相似（${count}，列出最像的 ${hits.length}）` : `图库相似（${count}）`}
-        </h3>
+        <h3 className="mr-auto text-sm font-medium text-gray-100">{`图库相似（${count}）`}</h3>
         每行
         <SegmentedControl label="每行卡片数" options={COLS_OPTIONS} value={columns} onChange={setColumns} />
-        <span className="text-gray-500">点击卡片查看大图</span>
+        <span className="text-gray-500">
+          {count > hits.length ? `列出最像的 ${hits.length} 张` : "点击卡片查看大图"}
+        </span>
       </header>
       {hits.length === 0 && <p className="p-12 text-center text-gray-500">无命中</p>}
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-4 [scrollbar-gutter:stable]">

@@ -61,7 +61,10 @@ function HitStrip({ group }: { group: DuplicateGroup }) {
 
   return (
     <div ref={ref} className="flex min-w-0 flex-1 flex-col gap-1 border-l pl-4">
-      <h3 className="text-xs text-gray-400">{`图库相似（${count}）`}</h3>
+      <h3 className="text-xs text-gray-400">
+        {`图库相似（${count}）`}
+        {count > hits.length && `列出最像的 ${hits.length} 张`}
+      </h3>
       {count === 0 && <p className="text-xs text-gray-500">无命中</p>}
       <div className="flex gap-2 overflow-x-auto">
         {isNear &&

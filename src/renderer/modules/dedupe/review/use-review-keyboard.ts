@@ -35,12 +35,15 @@ export function useReviewKeyboard(enabled: boolean): void {
 }
 
 /**
- * For Enter: whoever has reached a button with Tab means that button. Held down, it acts once: the Enter that
- * opened a screen would go on and decide what nobody has seen.
+ * For Enter: whoever has reached a button of the review with Tab means that button. The one that has the focus
+ * outside is the sidebar's, with which the page was opened. Held down, Enter acts once: the one that opened a
+ * screen would go on and decide what nobody has seen.
  */
 export function unlessOnButton(action: () => void) {
-  return ({ target, repeat }: KeyboardEvent) =>
-    repeat || (!(target instanceof HTMLButtonElement) && action());
+  return ({ target, repeat }: KeyboardEvent) => {
+    const isOwnButton = target instanceof HTMLButtonElement && target.closest("[data-review], [role=dialog]");
+    return repeat || (!isOwnButton && action());
+  };
 }
 
 /** For `onMouseDown` around a review: a clicked control does not take the focus, and with it the keys. */

@@ -91,6 +91,14 @@ export function filterGroups(
   );
 }
 
+/** The groups that somebody has decided on, which a new review would begin without. */
+export function countReviewed(groups: DuplicateGroup[], decisions: ReviewDecisions): number {
+  return groups.filter((group) => {
+    const atFirst = decidedAtFirst(group);
+    return group.items.some(({ id }) => decisions[group.id]?.[id] !== atFirst[id]);
+  }).length;
+}
+
 export function startsWithExclusions(group: DuplicateGroup): boolean {
   return Object.values(decidedAtFirst(group)).includes("EXCLUDE");
 }

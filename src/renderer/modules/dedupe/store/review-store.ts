@@ -56,6 +56,8 @@ interface ReviewState extends ReviewData {
   setReviewMode(mode: ReviewMode): void;
   setFilter(change: Partial<ReviewFilter>): void;
   setCurrentGroup(groupId: string | null): void;
+  /** Takes its bubble, and the undo in that, off the screen. */
+  forgetLastAction(): void;
   triggerScrollToBottom(): void;
 
   setItemDecision(groupId: string, itemId: string, decision: ItemDecision): void;
@@ -114,6 +116,7 @@ export const useReviewStore = create<ReviewState>((set, get) => ({
   },
   setFilter: (change) => set({ filter: { ...get().filter, ...change } }),
   setCurrentGroup: (currentGroupId) => set({ currentGroupId }),
+  forgetLastAction: () => set({ lastAction: null }),
   triggerScrollToBottom: () => set({ scrollToBottomToken: get().scrollToBottomToken + 1 }),
 
   setItemDecision(groupId, itemId, decision) {
@@ -190,6 +193,27 @@ export function toggleDecision(groupId: string, itemId: string, decision: "KEEP"
 export function pointOfReturn(): () => void {
   const { decisions, history, redoStack, lastAction } = review();
   return () => useReviewStore.setState({ decisions, history, redoStack, lastAction });
+}
+
+/** What the details of a review are written from. */
+export interface ReviewRecord {
+  result: DedupeResultV2;
+  decisions: ReviewDecisions;
+}
+
+export function currentRecord(): ReviewRecord | null {
+  const { result, decisions } = review();
+  return result && { result, decisions };
+}
+
+/** For a run that is to replace the review. Answers how to bring it back, should the run come to nothing. */
+export function putReviewAside(): () => void {
+  const { result, groups, decisions, reviewMode, currentGroupId, history, redoStack } = review();
+  const held = { result, groups, decisions, reviewMode, currentGroupId, history, redoStack };
+  review().clear();
+  return () => {
+    if (!review().result) useReviewStore.setState(held);
+  };
 }
 
 /** Runs what carries out the exclusions as they are now. */

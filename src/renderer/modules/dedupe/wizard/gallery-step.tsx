@@ -6,7 +6,7 @@ import { Review } from "../review/review";
 import { busyLabel, DeadEnd, DecisionButton, Exits, Panel, StepColumn, type StepProps } from "./parts";
 
 export function GalleryStep({ wizard }: StepProps) {
-  const { result, failures, carried, setStep } = wizard;
+  const { result, failures, carried, summary, setStep } = wizard;
 
   if (result?.mode === "gallery") {
     return (
@@ -17,7 +17,9 @@ export function GalleryStep({ wizard }: StepProps) {
     );
   }
   if (!carried.batch) {
-    const text = "请先完成「新图自去重」，再携带保留图片进入本步骤。";
+    const text = summary
+      ? "这一批已经导出。要再和图库比对，请从第一步重新开始。"
+      : "请先完成「新图自去重」，再携带保留图片进入本步骤。";
     return <DeadEnd text={text} action="返回上一步" onBack={() => setStep(1)} />;
   }
   return (
@@ -62,12 +64,12 @@ function TargetPanel({ wizard, count }: StepProps & { count: number }) {
 }
 
 function GalleryExits({ wizard }: StepProps) {
-  const { workflow, isBusy, setStep, runGallery } = wizard;
+  const { workflow, isBusy, setStep, recompare } = wizard;
   const kept = useKeptCount();
 
   return (
     <Exits>
-      <Button title="使用相同店铺/品类重新比对" disabled={isBusy} onClick={runGallery}>
+      <Button title="使用相同店铺/品类重新比对" disabled={isBusy} onClick={recompare}>
         重新比对
       </Button>
       {workflow ? (

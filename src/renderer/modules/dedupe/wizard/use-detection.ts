@@ -5,8 +5,8 @@ import { runningTasks, terminalToastText } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { DedupeParams, DedupeResult, DedupeResultV2, IsoTime } from "@shared/types";
-import { useState } from "react";
-import { review } from "../store/review-store";
+import { useEffect, useRef, useState } from "react";
+import { putReviewAside, review } from "../store/review-store";
 
 interface DetectionHandlers {
   onLoaded: (result: DedupeResultV2) => unknown;
@@ -19,10 +19,21 @@ let ownScannedAt: IsoTime | null = null;
 /** Submits a run, and loads its result into the review when it has finished. */
 export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
   const [isLoading, setLoading] = useState(false);
+  const bringBackReview = useRef<() => void>(undefined);
+  useEffect(
+    () => () => {
+      // The next visit starts afresh, even when the run ends during it.
+      bringBackReview.current = undefined;
+    },
+    [],
+  );
   const task = useTask<DedupeResult | undefined>("dedupe", {
     onFinished: load,
     announcesFinish: true,
-    onEnded: ({ status }) => status === "failed" && onFailed(),
+    onEnded({ status }) {
+      if (status !== "finished") bringBackReview.current?.();
+      if (status === "failed") onFailed();
+    },
   });
   // Whoever submitted it: this page, a workflow or a partner.
   const runningTaskId = useTaskStore(
@@ -31,7 +42,12 @@ export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
 
   async function load(own: DedupeResult | undefined): Promise<void> {
     setLoading(true);
-    await attempt(async () => onLoaded(await loadOwnResult(own)));
+    let result: DedupeResultV2 | undefined;
+    await attempt(async () => {
+      result = await loadOwnResult(own);
+    });
+    if (result) await onLoaded(result);
+    else bringBackReview.current?.();
     setLoading(false);
   }
 
@@ -40,7 +56,7 @@ export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
     return task.start(async () => {
       if (runningTaskId) throw new Error("已有去重任务进行中，请等待完成或取消");
       const submitted = await invoke("dedupe:run", await prepare());
-      review().clear();
+      bringBackReview.current = putReviewAside();
       toastSuccess(announcement);
       return submitted;
     });
@@ -49,12 +65,14 @@ export function useDetection({ onLoaded, onFailed }: DetectionHandlers) {
   return { runningTaskId, isWorking: task.isRunning || isLoading, start };
 }
 
-/** The main process holds one result for everybody, and a partner hears of its run's end seconds late. */
 async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResultV2> {
-  const result = await invoke("dedupe:result-v2");
+  const result = await invoke("dedupe:result-v2", own && { scannedAt: own.scannedAt });
+  // An older host knows only its last result.
   if (!result || (own && own.scannedAt !== result.scannedAt)) {
     throw new Error("本次去重的结果已被其他操作清除或替换，请重新去重");
   }
+  // The one before is reviewed no longer.
+  clearOwnResult();
   ownScannedAt = result.scannedAt;
   review().loadResult(result);
   announceFinish(result);

@@ -8,9 +8,10 @@ import { toastError } from "@renderer/stores/toast-store";
 import type { FileFailure, StageResult } from "@shared/types";
 import { useState } from "react";
 import { review } from "../store/review-store";
+import type { DecisionsGuard } from "./lost-decisions";
 
 /** The batch of new images, and the copy of it on which a run works. Any change to it ends its review. */
-export function useIntake(isBusy: boolean) {
+export function useIntake(isBusy: boolean, askFirst: DecisionsGuard["ask"]) {
   const [items, setItems] = useState<PreviewItem[]>([]);
   const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
   const [sourceFolder, setSourceFolder] = useState("");
@@ -49,7 +50,7 @@ export function useIntake(isBusy: boolean) {
 
   function remove(path: string): void {
     if (isBusy) toastError("去重任务进行中，暂不能调整图片列表");
-    else keepOnly((item) => item.path !== path);
+    else askFirst(() => keepOnly((item) => item.path !== path));
   }
 
   function clear(): void {
@@ -90,7 +91,12 @@ export function useIntake(isBusy: boolean) {
     /** The files that the copy lacks: no result knows of them. */
     unstaged,
     uploadProgress,
-    picker,
+    picker: {
+      pickImages: () => askFirst(picker.pickImages),
+      pickFolder: () => askFirst(picker.pickFolder),
+      addFromDrop: (files: File[]) => askFirst(() => picker.addFromDrop(files)),
+      invalidatePending: picker.invalidatePending,
+    },
     keepOnly,
     remove,
     clear,

@@ -5,11 +5,12 @@ import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { canRemoteDedupe, isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { DedupeNodeConfig, DedupeResultV2, FileFailure } from "@shared/types";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useDetailsExport } from "../export/use-details-export";
 import { type ExportOutcome, useImageExport } from "../export/use-image-export";
 import { outsideGroups } from "../rules";
-import { review, useReviewStore } from "../store/review-store";
+import { currentRecord, type ReviewRecord, review, useReviewStore } from "../store/review-store";
+import { useDecisionsGuard } from "./lost-decisions";
 import { useCarriedBatch } from "./use-carried-batch";
 import { clearOwnResult, useDetection } from "./use-detection";
 import { useIntake } from "./use-intake";
@@ -18,28 +19,32 @@ import { useWorkflowDecision } from "./use-workflow-decision";
 
 export interface ExportSummary extends ExportOutcome {
   failed: FileFailure[];
+  /** For the details, which can be written until the next run. */
+  record: ReviewRecord | null;
 }
 
 export type Wizard = ReturnType<typeof useWizard>;
 
 export function useWizard() {
-  const [step, setStep] = useState(1);
+  const [step, showStep] = useState(1);
   const [summary, setSummary] = useState<ExportSummary | null>(null);
   const [target, setTarget] = useTarget();
   const result = useReviewStore((state) => state.result);
 
+  const guard = useDecisionsGuard();
   const carried = useCarriedBatch();
-  const workflow = useWorkflowDecision(enterDecision);
+  const reviewed = useRef("");
+  const workflow = useWorkflowDecision({ onEntered: enterDecision, askFirst: guard.ask, reviewed });
   const imageExport = useImageExport(closeBatch);
-  const detailsExport = useDetailsExport(imageExport.outputDir);
+  const detailsExport = useDetailsExport(imageExport.outputDir, () => currentRecord() ?? summary?.record);
   // A run may fail because its copy was swept away meanwhile; the next one makes a new copy.
-  const detection = useDetection({ onLoaded: skipEmptyReview, onFailed: () => intake.forgetCopy() });
+  const detection = useDetection({ onLoaded: enterReview, onFailed: () => intake.forgetCopy() });
   const isBusy =
     !!detection.runningTaskId ||
     detection.isWorking ||
     carried.isCarrying ||
     imageExport.state === "exporting";
-  const intake = useIntake(isBusy);
+  const intake = useIntake(isBusy, guard.ask);
   useFreshStart();
   useKeptMounted(result !== null || carried.batch !== null);
 
@@ -48,7 +53,13 @@ export function useWizard() {
   const failures = [...(earlierBatch?.failed ?? intake.unstaged), ...(result?.failed ?? [])];
   const leftOut = outsideGroups(failures, result?.groups ?? []);
   const batchTotal = (earlierBatch ?? result)?.total ?? 0;
-  const maxUnlocked = result ? 3 : 1;
+  const maxUnlocked = result || summary ? 3 : 1;
+
+  function setStep(next: number): void {
+    // Its undo would change what another step already goes by.
+    review().forgetLastAction();
+    showStep(next);
+  }
 
   function selectStep(chosen: number): void {
     if (chosen <= maxUnlocked || chosen === step) setStep(chosen);
@@ -58,7 +69,8 @@ export function useWizard() {
   async function runSelf(): Promise<void> {
     const isRemote = isPartnerMachine();
     intake.picker.invalidatePending();
-    const isSubmitted = await detection.start(
+    reviewed.current = "";
+    await detection.start(
       async () => {
         if (intake.items.length === 0) throw new Error("请先选择图片（可多选）或文件夹，或直接拖入图片");
         if (!canRemoteDedupe()) throw new Error("主机版本过旧，未开放远程去重能力（请主机升级后重连）");
@@ -66,7 +78,6 @@ export function useWizard() {
       },
       isRemote ? "已上传到主机，自去重任务已提交" : "自去重任务已提交",
     );
-    if (isSubmitted) setSummary(null);
   }
 
   /** A workflow's result lives in memory only, until the next check or the next start. */
@@ -74,7 +85,8 @@ export function useWizard() {
     return detection.start(async () => ({ folder, mode: "self" }), "自去重任务已提交");
   }
 
-  async function skipEmptyReview({ mode, groups }: DedupeResultV2): Promise<void> {
+  async function enterReview({ mode, groups }: DedupeResultV2): Promise<void> {
+    setSummary(null);
     if (mode === "self" && groups.length === 0 && workflow?.offersGallery !== false) await carry();
   }
 
@@ -93,17 +105,12 @@ export function useWizard() {
   }
 
   function closeBatch(outcome: ExportOutcome): void {
+    const record = currentRecord();
     const discarded = new Set([...(earlierBatch?.excluded ?? []), ...outcome.discarded]);
     intake.keepOnly(({ filename }) => !discarded.has(filename));
     carried.drop();
-    clearOwnResult();
-    setSummary({ ...outcome, discarded: [...discarded], failed: leftOut });
+    setSummary({ ...outcome, discarded: [...discarded], failed: leftOut, record });
     setStep(3);
-  }
-
-  function closeSummary(): void {
-    setSummary(null);
-    setStep(1);
   }
 
   function clearAll(): void {
@@ -111,7 +118,8 @@ export function useWizard() {
     intake.clear();
     carried.drop();
     clearOwnResult();
-    closeSummary();
+    setSummary(null);
+    setStep(1);
   }
 
   function enterDecision({ storeId, categoryId }: Partial<DedupeNodeConfig>): void {
@@ -144,11 +152,12 @@ export function useWizard() {
     setTarget,
     setStep,
     selectStep,
-    runSelf,
+    guard,
+    runSelf: () => guard.ask(runSelf),
     recheck,
     carry,
     runGallery,
-    closeSummary,
+    recompare: () => guard.ask(runGallery),
     clearAll,
   };
 }

@@ -8,8 +8,9 @@ import { toastSuccess } from "@renderer/stores/toast-store";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { DedupeNodeConfig } from "@shared/types";
 import { inputDirOf } from "@shared/workflow";
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useState } from "react";
 import { review, withFixedDecisions } from "../store/review-store";
+import type { DecisionsGuard } from "./lost-decisions";
 
 type NodeConfig = Partial<DedupeNodeConfig>;
 
@@ -20,39 +21,50 @@ interface WaitingNode {
   scannedAt?: string;
 }
 
+interface DecisionOptions {
+  onEntered: (config: NodeConfig) => void;
+  askFirst: DecisionsGuard["ask"];
+  /** Names the check under review. The page empties it when it takes up a batch of its own. */
+  reviewed: RefObject<string>;
+}
+
 /** Null unless a waiting workflow has opened the page, to have the result of its own run reviewed. */
-export function useWorkflowDecision(onEntered: (config: NodeConfig) => void) {
+export function useWorkflowDecision(options: DecisionOptions) {
   const context = useRunContext();
   // The address of another page may name a run and a node too.
   const { runId, nodeId } = (usePageVisible() && context) || {};
   const [node, setNode] = useState<WaitingNode | null>(null);
-  const lastEntered = useRef("");
-  const latestOnEntered = useLatest(onEntered);
+  const latest = useLatest(options);
 
   useEffect(() => {
     if (!runId || !nodeId) return;
     let isCurrent = true;
     void attempt(async () => {
       const loaded = await loadNode(runId, nodeId);
-      const result = await invoke("dedupe:result-v2");
+      const { scannedAt } = loaded;
+      const result = await invoke("dedupe:result-v2", { scannedAt });
       if (!isCurrent) return;
-      const entered = `${runId} ${nodeId} ${loaded.scannedAt}`;
-      const isComingBack =
-        lastEntered.current === entered && result?.scannedAt === review().result?.scannedAt;
-      lastEntered.current = entered;
+
+      const { onEntered, askFirst, reviewed } = latest.current;
+      const check = `${runId} ${nodeId} ${scannedAt}`;
+      const enter = () => {
+        reviewed.current = check;
+        setNode(loaded);
+        onEntered(loaded.config);
+      };
       // Whoever comes back to the same review finds the decisions made so far. Any other result is of
       // another batch, and the workflow would refuse what is decided on it.
-      if (!isComingBack) {
-        if (result && result.scannedAt === loaded.scannedAt) review().loadResult(result);
+      if (reviewed.current === check && review().result) return enter();
+      askFirst(() => {
+        if (result && result.scannedAt === scannedAt) review().loadResult(result);
         else review().clear();
-      }
-      setNode(loaded);
-      latestOnEntered.current(loaded.config);
+        enter();
+      }, leaveDecision);
     });
     return () => {
       isCurrent = false;
     };
-  }, [runId, nodeId, latestOnEntered]);
+  }, [runId, nodeId, latest]);
 
   const decision = usePending(() =>
     attempt(async () => runId && nodeId && withFixedDecisions(() => submitDecision(runId, nodeId))),
@@ -66,6 +78,11 @@ export function useWorkflowDecision(onEntered: (config: NodeConfig) => void) {
     isFinishing: decision.isPending,
     finish: decision.start,
   };
+}
+
+/** The page goes on with the review that it has; the workflow waits. */
+function leaveDecision(): void {
+  window.location.hash = "/dedupe";
 }
 
 async function loadNode(runId: string, nodeId: string): Promise<WaitingNode> {
