@@ -54,9 +54,11 @@ it("shows an error box and no window for a damaged database, and leaves the file
     unchanged: readFileSync(path).equals(damaged),
   }).toEqual({
     exitCode: 0,
-    errorBoxes: [{ title: "启动失败", message: "file is not a database" }],
+    errorBoxes: [
+      { title: "启动失败", message: expect.stringMatching(/数据库已损坏.*file is not a database/s) },
+    ],
     windows: [],
-    errors: ["[main] 启动失败: file is not a database"],
+    errors: [expect.stringContaining("数据库已损坏")],
     unchanged: true,
   });
 });

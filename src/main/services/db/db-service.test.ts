@@ -1,8 +1,9 @@
-import { copyFileSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb, rowsOf } from "@kit/db";
 import { tempDir } from "@kit/temp";
+import { readTree } from "@kit/tree";
 import { AppError } from "@shared/errors";
 import { describe, expect, it } from "vitest";
 import { DB_FILE_NAME, DbService } from "./db-service";
@@ -61,6 +62,35 @@ describe("opening", () => {
       copyFileSync(crashed.path + suffix, join(folder, DB_FILE_NAME + suffix));
 
     expect(labelNames(open(folder))).toEqual(["only in the log"]);
+  });
+
+  it("refuses a backup that was put beside the log of a later crash, and says what to do", () => {
+    const [folder, restored] = [tempDir(), tempDir()];
+    const copyTo = (suffix: string) =>
+      copyFileSync(join(folder, DB_FILE_NAME + suffix), join(restored, DB_FILE_NAME + suffix));
+    const db = open(folder);
+    addLabel(db, "in the backup");
+    db.close();
+    copyTo("");
+    db.init(folder);
+    addLabel(db, "only in the log");
+    copyTo("-wal");
+    copyTo("-owner");
+    const left = readTree(restored);
+
+    expect(() => open(restored)).toThrow("把备份的整个数据文件夹放到原来的位置");
+
+    expect(readTree(restored)).toEqual(left);
+  });
+
+  it("soon has everything in the main file, which somebody may copy alone", async () => {
+    const db = openTestDb({ labels: [{ name: "狗" }] });
+    const copy = join(tempDir(), DB_FILE_NAME);
+
+    await expect.poll(() => statSync(`${db.path}-wal`).size, { timeout: 10_000 }).toBe(0);
+    copyFileSync(db.path, copy);
+
+    expect(labelNames(open(dirname(copy)))).toEqual(["狗"]);
   });
 
   it("has no vector dimension without the vector table, or while closed", () => {

@@ -3,7 +3,9 @@ import { join } from "node:path";
 import type { SnapshotRows } from "@shared/api";
 import { AppError } from "@shared/errors";
 import type Database from "better-sqlite3";
+import { startCheckpoints } from "./checkpoints";
 import { Connection } from "./connection";
+import { disclaimLog } from "./log-owner";
 import { openDatabase } from "./open-database";
 import {
   assertRestorable,
@@ -27,6 +29,7 @@ interface OpenDatabase {
   connection: Connection;
   /** Made once: the binding builds four wrappers for every function that it is given. */
   transact: (fn: () => unknown) => unknown;
+  stopCheckpoints: () => void;
 }
 
 /** Owns the application's one SQLite connection. Every write is synchronous. */
@@ -43,6 +46,7 @@ export class DbService {
       database,
       connection: new Connection(database),
       transact: database.transaction((fn: () => unknown) => fn()),
+      stopCheckpoints: startCheckpoints(database),
     };
   }
 
@@ -145,8 +149,12 @@ export class DbService {
   }
 
   close(): void {
-    this.opened?.database.close();
+    if (!this.opened) return;
+    const { database, stopCheckpoints } = this.opened;
+    stopCheckpoints();
     this.opened = undefined;
+    database.close();
+    disclaimLog(database.name);
   }
 
   private requireOpen(): OpenDatabase {
