@@ -1,4 +1,8 @@
+import { join } from "node:path";
+import { shownRoot } from "@main/modules/gallery";
 import { dbService } from "@main/services/db";
+import { splitLibraryPath } from "@main/services/library";
+import { CLIP_TEMPLATE_DIR_NAME } from "@shared/constants";
 import type { ClipTemplate } from "@shared/types";
 
 const COLUMNS = `
@@ -12,14 +16,15 @@ class ClipTemplateRepository {
       .prepare<[number, number], ClipTemplate>(`
         SELECT ${COLUMNS} FROM clip_templates WHERE store_id = ? AND category_id = ?
         ORDER BY created_at DESC, id DESC`)
-      .all(storeId, categoryId);
+      .all(storeId, categoryId)
+      .map(inPresentLibrary);
   }
 
   get(id: number): ClipTemplate | null {
     const template = dbService.connection
       .prepare<[number], ClipTemplate>(`SELECT ${COLUMNS} FROM clip_templates WHERE id = ?`)
       .get(id);
-    return template ?? null;
+    return template ? inPresentLibrary(template) : null;
   }
 
   insert(template: Omit<ClipTemplate, "id" | "createdAt">): ClipTemplate {
@@ -34,6 +39,23 @@ class ClipTemplateRepository {
   delete(id: number): void {
     dbService.connection.prepare("DELETE FROM clip_templates WHERE id = ?").run(id);
   }
+}
+
+/** The rows hold absolute paths of the day of the upload. The library may lie elsewhere by now. */
+function inPresentLibrary(template: ClipTemplate): ClipTemplate {
+  const root = shownRoot();
+  if (!root) return template;
+  const pathOf = (storedPath: string) => {
+    const segments = splitLibraryPath(storedPath);
+    const start = segments.lastIndexOf(CLIP_TEMPLATE_DIR_NAME);
+    return start < 0 ? storedPath : join(root, ...segments.slice(start));
+  };
+  return {
+    ...template,
+    filePath: pathOf(template.filePath),
+    maskPath: pathOf(template.maskPath),
+    overlayPath: pathOf(template.overlayPath),
+  };
 }
 
 export const clipTemplateRepository = new ClipTemplateRepository();

@@ -1,3 +1,4 @@
+export { shownRoot } from "./image-paths";
 export { registerGalleryIpc, write as writeToCatalogue } from "./ipc";
 export type { ImageBasic } from "./listing/image-list-repo";
 export { galleryRepository } from "./repository";

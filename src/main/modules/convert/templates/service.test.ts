@@ -73,6 +73,20 @@ it("derives mask and overlay from a picked template's alpha, and deletes all of 
   expect(await alignTarget(template.id)).toEqual({ x: 0, y: 0, ...SIZE });
 });
 
+it("uses and deletes the templates of a library that was moved from Windows", async () => {
+  await drawTemplate("hole.png");
+  const { id, maskPath } = await upload("hole.png");
+  openTestDb().connection.exec(`
+    UPDATE clip_templates SET
+      file_path = 'D:' || replace(file_path, '/', '\\'),
+      mask_path = 'D:' || replace(mask_path, '/', '\\')`);
+
+  expect(await request("convert:template-list", PAIR)).toMatchObject([{ id, maskPath }]);
+  expect(await alignTarget(id)).toMatchObject({ x: 10, y: 5 });
+  await request("convert:template-delete", { id });
+  expect(listFiles(root)).toEqual([]);
+});
+
 it("stretches an SVG to the preset, and does not let it draw the files beside it", async () => {
   await makeImage(join(folder, "secret.png"));
   writeTree(folder, {
