@@ -12,6 +12,7 @@ export interface Ground {
 }
 
 export const WHITE_GROUND = grey(255);
+export const BLACK_GROUND = grey(0);
 /** Lightest first: the darker the ground, the less a model recognises the same design on white. */
 const GREYS = [255, 224, 192, 160, 128, 96, 64, 32, 0];
 

@@ -1,8 +1,15 @@
+export {
+  type Composition,
+  compositionDistance,
+  compositionFromText,
+  compositionToText,
+  computeCompositions,
+} from "./composition";
 export { hashService } from "./content-hash";
 export {
-  computeGroundPHashes,
   computePHash,
   countBits,
+  HASH_BITS,
   hammingDistance,
   phashFromHex,
   phashSimilarity,

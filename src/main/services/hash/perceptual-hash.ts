@@ -1,12 +1,11 @@
 // A 64-bit DCT hash of a picture's edges. Stored hashes are compared with new ones, so every step is
 // fixed bit for bit, down to the order of the additions and the missing normalisation of the DCT.
-import { chooseGround, WHITE_GROUND } from "@main/lib/ground";
 import { sharp } from "@main/lib/sharp";
 import type { Sharp } from "sharp";
 
 const SIDE = 32;
-const FREQUENCIES = 8;
-const HASH_BITS = FREQUENCIES * FREQUENCIES;
+export const FREQUENCIES = 8;
+export const HASH_BITS = FREQUENCIES * FREQUENCIES;
 
 const BASIS = tabulate(FREQUENCIES, (k) =>
   tabulate(SIDE, (n) => Math.cos(((2 * n + 1) * k * Math.PI) / (2 * SIDE))),
@@ -17,18 +16,7 @@ const BASIS = tabulate(FREQUENCIES, (k) =>
  * file: a thumbnail or any other shrunken copy resamples differently and gives other bits.
  */
 export async function computePHash(path: string): Promise<bigint> {
-  return hashOf(sharp(path));
-}
-
-/**
- * `computePHash` sees black under a transparent picture, and so no black ink. These are its hashes on its own
- * ground and on white, which is how it arrives as a JPG even where white hides some of it. None without alpha.
- */
-export async function computeGroundPHashes(path: string): Promise<bigint[]> {
-  if (!(await sharp(path).metadata()).hasAlpha) return [];
-  const ground = await chooseGround(path);
-  const grounds = ground.r === WHITE_GROUND.r ? [ground] : [ground, WHITE_GROUND];
-  return Promise.all(grounds.map((background) => hashOf(sharp(path).flatten({ background }))));
+  return bitsAboveMedian(await edgeFrequencies(sharp(path)));
 }
 
 export function phashToHex(hash: bigint): string {
@@ -55,13 +43,14 @@ export function phashSimilarity(a: bigint, b: bigint): number {
   return 1 - hammingDistance(a, b) / HASH_BITS;
 }
 
-async function hashOf(picture: Sharp): Promise<bigint> {
+/** The 8 × 8 lowest DCT coefficients of the edges; the horizontal frequency changes fastest. */
+export async function edgeFrequencies(picture: Sharp): Promise<number[]> {
   const grey = await picture
     .greyscale()
     .resize(SIDE, SIDE, { fit: "fill", kernel: "lanczos3" })
     .raw()
     .toBuffer();
-  return bitsAboveMedian(lowFrequencies(sobelEdges(grey)));
+  return lowFrequencies(sobelEdges(grey));
 }
 
 /** The edge strength of each pixel, row by row; 0 along the border. */
@@ -81,7 +70,6 @@ function sobelEdges(grey: Uint8Array): number[][] {
   );
 }
 
-/** The 8 × 8 lowest DCT coefficients; the horizontal frequency changes fastest. */
 function lowFrequencies(rows: number[][]): number[] {
   const columns = BASIS.map((wave) => rows.map((row) => project(row, wave)));
   return BASIS.flatMap((wave) => columns.map((column) => project(column, wave)));

@@ -22,7 +22,7 @@ export async function updateLibraryVectors(ctx: TaskContext): Promise<VectorSpac
     const { id } = entry;
     const imagePath = !isModelBroken && (await locatePicture(entry));
     if (!imagePath) return;
-    ctx.progress(index, pending.length, `更新风险库向量 ${index + 1}/${pending.length}`);
+    ctx.progress(index, pending.length, `正在准备风险库 ${index + 1}/${pending.length}`);
     if (await embedEntry(id, imagePath, `[infringement] 条目 ${id} 向量待补`)) return;
     // A cloud model that does not answer would otherwise be waited for once per entry.
     await embeddingService.assertModelWorks().catch(() => {

@@ -2,10 +2,11 @@
 
 import { isSameSpace, type VectorSpace } from "@main/services/embedding";
 import {
-  computeGroundPHashes,
+  compositionDistance,
+  computeCompositions,
   computePHash,
+  HASH_BITS,
   hammingDistance,
-  phashSimilarity,
   phashToHex,
 } from "@main/services/hash";
 import type { InfringementMatchThresholds } from "@shared/constants";
@@ -27,22 +28,18 @@ export interface LocalMatch {
   isComplete: boolean;
 }
 
-type Hashes = Pick<RiskMatchEntry, "phash" | "groundPHashes">;
+type Fingerprints = Pick<RiskMatchEntry, "phash" | "compositions">;
 
 /** So that one design's card is not flooded. */
 const MAX_FINDINGS_PER_KIND = 5;
 
-/**
- * The hash of a picture without edges, which is how anything black on transparency decodes. It says nothing
- * about the design: one black logo in the library would condemn them all.
- */
+/** The hash of a picture without edges, which is how anything black on transparency decodes. */
 const BLANK_PHASH = 0n;
 
 /** The risk library as it was when a check began. */
 export class LocalMatcher {
   private readonly index = riskStore.loadMatchIndex();
   private readonly entryById = new Map(this.index.map((entry) => [entry.id, entry]));
-  private readonly pictures = this.index.map((entry) => ({ entry, hashes: tellingHashes(entry) }));
   /** With no vector in the library, embedding a design would cost time, or money, for nothing. */
   private readonly hasVectors = riskStore.hasEmbeddings();
 
@@ -53,9 +50,9 @@ export class LocalMatcher {
   ) {}
 
   async matchLocal(path: string, sha256: string): Promise<LocalMatch> {
-    const [hashing, search] = await Promise.allSettled([hashesOf(path), this.findNeighbours(path)]);
-    const hashes = hashing.status === "fulfilled" ? hashing.value : { phash: null, groundPHashes: [] };
-    const { phash } = hashes;
+    const [hashing, search] = await Promise.allSettled([fingerprintsOf(path), this.findNeighbours(path)]);
+    const design = hashing.status === "fulfilled" ? hashing.value : { phash: null, compositions: [] };
+    const { phash } = design;
     const neighbours = search.status === "fulfilled" ? search.value : [];
 
     let failure: InfringementSignal | null = null;
@@ -63,10 +60,14 @@ export class LocalMatcher {
       failure = localFailureNote(`图片无法解码：${errorMessage(hashing.reason)}`);
     else if (search.status === "rejected")
       failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
-    else if (this.isBlindTo(hashes)) failure = bytesOnlyNote();
+    else if (this.isBlindTo(design)) failure = bytesOnlyNote();
 
     return {
-      findings: [...this.matchContent(sha256), ...this.matchPHash(hashes), ...this.matchVector(neighbours)],
+      findings: [
+        ...this.matchContent(sha256),
+        ...this.matchComposition(design),
+        ...this.matchVector(neighbours),
+      ],
       phash: phash === null ? null : phashToHex(phash),
       failure,
       isComplete: !failure && (this.space !== null || !this.hasVectors),
@@ -87,12 +88,11 @@ export class LocalMatcher {
   }
 
   /** Whether there is a picture in the library of which neither hashes nor vectors can tell if it is this one. */
-  private isBlindTo(design: Hashes): boolean {
+  private isBlindTo(design: Fingerprints): boolean {
     if (design.phash !== BLANK_PHASH) return false;
-    const isBlank = tellingHashes(design).length === 0;
-    return this.pictures.some(
-      ({ entry, hashes }) =>
-        entry.imagePath && !(this.space && entry.hasEmbedding) && (isBlank || hashes.length === 0),
+    return this.index.some(
+      (entry) =>
+        entry.imagePath && !(this.space && entry.hasEmbedding) && distanceBetween(design, entry) === null,
     );
   }
 
@@ -114,29 +114,21 @@ export class LocalMatcher {
     return [{ ...hitOn(entry, true), source: "sha256", label, confidence: 100, similarity: 1 }];
   }
 
-  /** Either side may be the transparent one, so the nearest pair of their hashes counts. */
-  private matchPHash(design: Hashes): InfringementFinding[] {
+  private matchComposition(design: Fingerprints): InfringementFinding[] {
     const { phashThreshold, phashHigh } = this.thresholds;
-    const own = tellingHashes(design);
-    const near: { entry: RiskMatchEntry; distance: number; similarity: number }[] = [];
-    for (const { entry, hashes } of this.pictures) {
-      let nearest = { distance: phashThreshold + 1, similarity: 0 };
-      for (const a of own) {
-        for (const b of hashes) {
-          const distance = hammingDistance(a, b);
-          if (distance < nearest.distance) nearest = { distance, similarity: phashSimilarity(a, b) };
-        }
-      }
-      if (nearest.distance <= phashThreshold) near.push({ entry, ...nearest });
+    const near: { entry: RiskMatchEntry; distance: number }[] = [];
+    for (const entry of this.index) {
+      const distance = distanceBetween(design, entry);
+      if (distance !== null && distance <= phashThreshold) near.push({ entry, distance });
     }
     return near
       .sort((a, b) => a.distance - b.distance)
       .slice(0, MAX_FINDINGS_PER_KIND)
-      .map(({ entry, distance, similarity }) => ({
+      .map(({ entry, distance }) => ({
         ...hitOn(entry, distance <= phashHigh),
         source: "phash",
         label: `与风险库图片构图近似（pHash 距离 ${distance}）`,
-        similarity,
+        similarity: 1 - distance / HASH_BITS,
       }));
   }
 
@@ -154,15 +146,16 @@ export class LocalMatcher {
   }
 }
 
-async function hashesOf(path: string): Promise<Hashes> {
-  const [phash, groundPHashes] = await Promise.all([computePHash(path), computeGroundPHashes(path)]);
-  return { phash, groundPHashes };
+async function fingerprintsOf(path: string): Promise<Fingerprints> {
+  const [phash, compositions] = await Promise.all([computePHash(path), computeCompositions(path)]);
+  return { phash, compositions };
 }
 
-function tellingHashes({ phash, groundPHashes }: Hashes): bigint[] {
-  return [...new Set([phash, ...groundPHashes])]
-    .filter((hash) => hash !== null)
-    .filter((hash) => hash !== BLANK_PHASH);
+/** Null where there is nothing to compare. */
+function distanceBetween(design: Fingerprints, entry: Fingerprints): number | null {
+  if (entry.compositions.length > 0) return compositionDistance(design.compositions, entry.compositions);
+  // Of an entry whose picture is lost, the hash is left. A blank one would condemn all black ink for one logo.
+  return design.phash && entry.phash ? hammingDistance(design.phash, entry.phash) : null;
 }
 
 function hitOn(entry: RiskMatchEntry, isClose: boolean) {

@@ -7,6 +7,7 @@ import {
   BLACK_INK,
   BLACK_LETTERING,
   DESIGNS,
+  type Design,
   makeDesign,
   WHITE_LETTERING,
 } from "@kit/designs";
@@ -43,15 +44,17 @@ const checkDesign = async (options?: Partial<InfringementParams>) =>
 const labelsOf = ({ findings, signals }: InfringementResultItem) =>
   [...findings, ...signals].map(({ label }) => label);
 
+const shirtHiding = ({ ink }: Design) => (ink === BLACK_INK ? "black" : "white");
+
 function copyOfDesign(name: string): string {
   copyFileSync(design, join(folder, name));
   return join(folder, name);
 }
 
-/** An entry whose perceptual hash differs from the design's in so many bits. */
+/** An entry whose perceptual hash, all that is left of its picture, differs from the design's in so many bits. */
 async function addEntryAt(distance: number): Promise<void> {
   const phash = phashToHex((await computePHash(design)) ^ ((1n << BigInt(distance)) - 1n));
-  const image = { imagePath: other, sha256: `${distance}`, phash };
+  const image = { imagePath: join(folder, "lost.png"), sha256: `${distance}`, phash };
   riskStore.insert({
     source: "temu",
     verdict: "violation",
@@ -154,24 +157,25 @@ describe("against the risk library", () => {
   });
 
   it.each(DESIGNS)(
-    "knows $name without its transparency, whichever of the two the library holds",
+    "knows $name as a small JPG on a shirt, whichever of the two the library holds",
     async (drawn) => {
       const transparent = await makeDesign(join(folder, "transparent.png"), drawn);
-      // Lossless, because half the hash of a symmetrical picture, such as the bare motif, is its noise.
-      const flat = join(folder, "flat.png");
-      const shirt = drawn.ink === BLACK_INK || drawn.motif ? "white" : "black";
-      await sharp(transparent).flatten({ background: shirt }).toFile(flat);
+      const shirts = ["white", "black"].filter((shirt) => drawn.motif || shirt !== shirtHiding(drawn));
+      for (const background of shirts) {
+        const flat = join(folder, `${background}.jpg`);
+        await sharp(transparent).flatten({ background }).resize(240).toFile(flat);
 
-      for (const [known, checked] of [
-        [flat, transparent],
-        [transparent, flat],
-      ]) {
-        const { id } = await addViolation(known!);
-        expect((await check([checked!, other])).items).toMatchObject([
-          { findings: [{ source: "phash", entryId: id }] },
-          { findings: [] },
-        ]);
-        await request("risk:delete", { ids: [id] });
+        for (const [known, checked] of [
+          [flat, transparent],
+          [transparent, flat],
+        ]) {
+          const { id } = await addViolation(known!);
+          expect((await check([checked!, other])).items).toMatchObject([
+            { findings: [{ source: "phash", entryId: id }] },
+            { findings: [] },
+          ]);
+          await request("risk:delete", { ids: [id] });
+        }
       }
     },
   );

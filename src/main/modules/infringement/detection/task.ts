@@ -8,7 +8,7 @@ import type { InfringementParams, InfringementSummary } from "@shared/types";
 import { riskStore } from "../risk-store";
 import { Checker } from "./checker";
 import type { Moderation } from "./cloud-evidence";
-import { updateLibraryHashes } from "./library-hashes";
+import { updateLibraryCompositions } from "./library-compositions";
 import { updateLibraryVectors } from "./library-vectors";
 import { countItems, coverageOf, includesCloud } from "./rules";
 
@@ -31,7 +31,7 @@ export class InfringementTask implements Task<InfringementSummary> {
     // Only a whole batch has a result.
     ctx.completed(0, paths.length);
     const scannedAt = new Date().toISOString();
-    if (local) await updateLibraryHashes(ctx);
+    if (local) await updateLibraryCompositions(ctx);
     const vectorSpace = local ? await updateLibraryVectors(ctx) : null;
     const checker = new Checker(this.params, cloud, vectorSpace);
     const entriesWithoutVector = local ? countEntriesWithoutVector(vectorSpace !== null) : 0;

@@ -3,7 +3,7 @@
 import { storedList, storedTexts } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { VectorSpace } from "@main/services/embedding";
-import { phashFromHex, phashToHex } from "@main/services/hash";
+import { type Composition, compositionFromText, compositionToText, phashFromHex } from "@main/services/hash";
 import { toBlob, toRowId } from "@main/services/vector";
 import type { RiskEntry } from "@shared/types";
 import { changeLibrary } from "./revision-repo";
@@ -16,8 +16,8 @@ type StoredAsIs = Pick<
 export interface RiskMatchEntry extends StoredAsIs {
   demoted: boolean;
   phash: bigint | null;
-  /** Of the picture on a ground, if it is transparent and a check has computed them. */
-  groundPHashes: bigint[];
+  /** None until a check has computed them, which takes the picture. */
+  compositions: Composition[];
   hasEmbedding: boolean;
   keywords: string[];
 }
@@ -31,7 +31,7 @@ export type EntryPicture = Pick<RiskEntry, "id" | "imagePath" | "sha256">;
 
 type MatchRow = StoredAsIs &
   Record<"demoted" | "hasEmbedding", number> &
-  Record<"phash" | "groundPHashes", string | null> & { keywords: string };
+  Record<"phash" | "compositions", string | null> & { keywords: string };
 
 const TAKES_PART = "enabled = 1 AND verdict <> 'normal' AND kind <> 'negative'";
 
@@ -50,7 +50,7 @@ export function loadMatchIndex(): RiskMatchEntry[] {
   return dbService.connection
     .prepare<[], MatchRow>(`
       SELECT id, title, kind, category, verdict, demoted, sha256, phash, keywords_json AS keywords,
-        description, image_path AS imagePath, ground_phashes_json AS groundPHashes,
+        description, image_path AS imagePath, compositions_json AS compositions,
         embedding_status = 'ok' AS hasEmbedding
       FROM risk_entries WHERE ${TAKES_PART} ORDER BY id`)
     .all()
@@ -59,7 +59,7 @@ export function loadMatchIndex(): RiskMatchEntry[] {
       demoted: row.demoted === 1,
       hasEmbedding: row.hasEmbedding === 1,
       phash: phashFromHex(row.phash),
-      groundPHashes: storedList<string>(row.groundPHashes).flatMap((hex) => phashFromHex(hex) ?? []),
+      compositions: storedList<string>(row.compositions).map(compositionFromText),
       keywords: storedTexts(row.keywords),
     }));
 }
@@ -80,19 +80,19 @@ export function listEntriesWithoutVector(): EntryPicture[] {
     .all();
 }
 
-export function listEntriesWithoutGroundPHashes(): EntryPicture[] {
+export function listEntriesWithoutCompositions(): EntryPicture[] {
   return dbService.connection
     .prepare<[], EntryPicture>(`
       SELECT id, image_path AS imagePath, sha256 FROM risk_entries
-      WHERE ${TAKES_PART} AND image_path IS NOT NULL AND ground_phashes_json IS NULL ORDER BY id`)
+      WHERE ${TAKES_PART} AND image_path IS NOT NULL AND compositions_json IS NULL ORDER BY id`)
     .all();
 }
 
-export function putGroundPHashes(id: number, hashes: bigint[]): void {
+export function putCompositions(id: number, compositions: Composition[]): void {
   changeLibrary(() =>
     dbService.connection
-      .prepare("UPDATE risk_entries SET ground_phashes_json = ? WHERE id = ?")
-      .run(JSON.stringify(hashes.map(phashToHex)), id),
+      .prepare("UPDATE risk_entries SET compositions_json = ? WHERE id = ?")
+      .run(JSON.stringify(compositions.map(compositionToText)), id),
   );
 }
 

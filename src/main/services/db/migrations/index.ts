@@ -23,6 +23,7 @@ import { placementStatus } from "./0022-placement-status";
 import { categoryBleed } from "./0023-category-bleed";
 import { riskGroundPhash } from "./0024-risk-ground-phash";
 import { fileStamps } from "./0025-file-stamps";
+import { riskCompositions } from "./0026-risk-compositions";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -57,4 +58,5 @@ export const migrations: readonly Migration[] = [
   categoryBleed,
   riskGroundPhash,
   fileStamps,
+  riskCompositions,
 ];

@@ -1,0 +1,77 @@
+// How the edges of a picture are laid out. It finds the copies that `computePHash` misses: half the bits of a
+// symmetric design are noise, and no bit of them sees ink that is as black as the ground it lies on.
+
+import { BLACK_GROUND, chooseGround, type Ground, WHITE_GROUND } from "@main/lib/ground";
+import { openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { uprightWithin } from "@main/lib/sharp";
+import { edgeFrequencies, FREQUENCIES, HASH_BITS } from "./perceptual-hash";
+
+/** A direction in the space of the frequencies, so of length 1. */
+export type Composition = Float32Array;
+
+/** Far more than the hash looks at, and enough for the choice of a ground. */
+const SAMPLE_PX = 512;
+const MAX_BYTE = 127;
+
+/**
+ * An opaque picture has one. A transparent one has those of its own ground, of white and of black: as a JPG or
+ * a screenshot it may lie on any of them. Where all its ink vanishes there is none.
+ */
+export async function computeCompositions(path: string): Promise<Composition[]> {
+  const picture = await toRaster(uprightWithin(path, SAMPLE_PX).toColourspace("srgb"));
+  const compositions = await Promise.all(
+    (await groundsOf(picture)).map((ground) => composeOn(ground, picture)),
+  );
+  return compositions.filter((composition) => composition !== null);
+}
+
+/**
+ * In how many of 64 bits the hashes of two such pictures would differ on average. The nearest two of their
+ * compositions count; null where one picture has none.
+ */
+export function compositionDistance(a: readonly Composition[], b: readonly Composition[]): number | null {
+  if (a.length === 0 || b.length === 0) return null;
+  let nearest = -1;
+  for (const one of a) for (const other of b) nearest = Math.max(nearest, cosineOf(one, other));
+  return Math.round((HASH_BITS * Math.acos(Math.min(1, nearest))) / Math.PI);
+}
+
+export function compositionToText(composition: Composition): string {
+  const largest = composition.reduce((max, value) => Math.max(max, Math.abs(value)), 0);
+  return Buffer.from(
+    Int8Array.from(composition, (value) => Math.round((value / largest) * MAX_BYTE)),
+  ).toString("base64");
+}
+
+export function compositionFromText(text: string): Composition {
+  return toDirection([...new Int8Array(Buffer.from(text, "base64"))]);
+}
+
+function cosineOf(a: Composition, b: Composition): number {
+  let sum = 0;
+  for (let index = 0; index < a.length; index++) sum += (a[index] ?? 0) * (b[index] ?? 0);
+  return sum;
+}
+
+async function groundsOf(picture: Raster): Promise<Ground[]> {
+  if (picture.channels === 3) return [WHITE_GROUND];
+  const own = await chooseGround(picture);
+  const usual = [WHITE_GROUND, BLACK_GROUND];
+  return usual.some(({ r }) => r === own.r) ? usual : [own, ...usual];
+}
+
+async function composeOn(background: Ground, picture: Raster): Promise<Composition | null> {
+  const frequencies = await edgeFrequencies(openRaster(picture).flatten({ background }));
+  // The first is the sum of all edges, and says nothing of where they are.
+  return frequencies[0] === 0 ? null : toDirection(frequencies.map(evenOut).slice(1));
+}
+
+/** The lower a frequency, the larger its share in any picture. The few lowest would drown what tells two apart. */
+function evenOut(value: number, index: number): number {
+  return value * (1 + Math.floor(index / FREQUENCIES) + (index % FREQUENCIES));
+}
+
+function toDirection(values: number[]): Composition {
+  const length = Math.hypot(...values);
+  return Float32Array.from(values, (value) => value / length);
+}
