@@ -1,4 +1,5 @@
 import { installFakeApi } from "@kit/fake-api";
+import { invoke } from "@renderer/lib/requests/invoke";
 import { useImportWorkbench } from "@renderer/modules/import";
 import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -8,6 +9,8 @@ import { askBeforeLeaving, reloadWindow } from "./leave-question";
 
 const progress = { taskId: "host-1", done: 1, total: 9 };
 const HOST_TASK: TaskInfo = { taskId: "host-1", type: "import", status: "running", progress, startedAt: 0 };
+
+const untilTestEnds = () => new Promise((resolve) => onTestFinished(() => resolve({})));
 
 function isAsked(): boolean {
   const event = new Event("beforeunload", { cancelable: true });
@@ -20,10 +23,11 @@ it.each<[string, boolean, (api: ReturnType<typeof installFakeApi>) => unknown]>(
   ["open boards", true, () => setPageDirty("convert", true)],
   ["a prepared import", true, () => useImportWorkbench.getState().setChecked(new Set(["a"]))],
   ["a running task", true, (api) => api.emit("task:started", { taskId: "own-1", type: "thumbnails" })],
+  ["an export of copies", true, () => void invoke("images:export", { ids: [1], outputDir: "/out" })],
   ["a host's task", false, () => useTaskStore.setState({ tasks: { "host-1": HOST_TASK } })],
   ["a list of chosen files", false, () => setPageDirty("compress:files", true)],
 ])("with %s, closing the window asks: %s", async (_, asks, begin) => {
-  const api = installFakeApi({ "tasks:list": () => [] });
+  const api = installFakeApi({ "tasks:list": () => [], "images:export": untilTestEnds });
   onTestFinished(askBeforeLeaving());
   await useTaskStore.getState().init();
 
