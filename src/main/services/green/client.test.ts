@@ -1,9 +1,9 @@
-import { startHttpServer } from "@kit/http-server";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { AliyunGreenClient } from "./client";
-import { exchange } from "./exchange";
 import { cloudToFindings, mapCloudLabel, toModerationResult } from "./findings";
-import { signAcs3Rpc } from "./signatures";
+import { signAcs3Rpc, signOssPutV4 } from "./signatures";
+
+vi.mock("node:timers/promises", () => ({ setTimeout: async () => {} }));
 
 const HOST = "green-cip.cn-shanghai.aliyuncs.com";
 const CONFIG = {
@@ -24,6 +24,8 @@ const CREDENTIAL = {
 
 const answer = (Data: object) => Response.json({ Code: 200, Data });
 const networkError = (code: string) => new TypeError("fetch failed", { cause: { code } });
+
+const refusal = () => new Response("signed sts-token", { status: 403 });
 
 /** The client gets the replies in their order. */
 function moderate(replies: (Response | Error)[], requests: Request[] = []) {
@@ -48,6 +50,34 @@ it("signs a call as the vendor's own library does", () => {
     "ACS3-HMAC-SHA256 Credential=AKID,SignedHeaders=content-type;host;x-acs-action;x-acs-content-sha256;x-acs-date;" +
       "x-acs-signature-nonce;x-acs-version,Signature=c9f1df5938e8881f0e79301d419ead0fa3aa141f2eece5666ff79b5947657af3",
   );
+});
+
+it("signs an upload as the vendor's own library does", () => {
+  const upload = {
+    accessKeyId: "AKID",
+    accessKeySecret: "SECRET",
+    securityToken: "TOKEN",
+    bucket: "kapkap-common",
+    region: "ap-southeast-1",
+    objectName: "skill_upload/abc d",
+    contentType: "video/mp4",
+  };
+
+  expect(signOssPutV4(upload, new Date("2026-11-17T08:00:00Z")).authorization).toBe(
+    "OSS4-HMAC-SHA256 Credential=AKID/20261117/ap-southeast-1/oss/aliyun_v4_request,Signature=b7ce8c5fcc0a09201ceadca5a16c72ca2f6a68b56a90c96551576112a2ac6097",
+  );
+});
+
+it("uploads with the newer signature where the older is refused", async () => {
+  const requests: Request[] = [];
+  const clean = { RiskLevel: "none" };
+
+  await moderate([answer(CREDENTIAL), refusal(), new Response(), answer(clean), answer(clean)], requests);
+
+  const signatures = requests
+    .slice(1, 3)
+    .map(({ headers }) => headers.get("authorization")?.split(/[ :]/)[0]);
+  expect(signatures).toEqual(["OSS", "OSS4-HMAC-SHA256"]);
 });
 
 it("uploads once for all services, and makes findings of grave hits and hints of low ones", async () => {
@@ -101,25 +131,19 @@ it.each<[string, object[] | undefined, string[]]>([
 
 it.each<[string, () => (Response | Error)[]]>([
   [`无法连接阿里云内容安全（${HOST}）：ENOTFOUND`, () => [networkError("ENOTFOUND")]],
-  ["DescribeUploadToken 失败（502）：未知错误", () => [new Response("", { status: 502 })]],
+  [
+    "DescribeUploadToken 失败（502）：未知错误",
+    () => Array.from({ length: 20 }, () => new Response("", { status: 502 })),
+  ],
   ["DescribeUploadToken 失败（200）：<p>请登录", () => [new Response("<p>请登录")]],
   ["失败（408）：no *** RequestId=R", () => [Response.json({ Code: 408, Msg: "no hush", RequestId: "R" })]],
   ["缺少上传凭证字段（实际字段：BucketName）", () => [answer({ BucketName: "b" })]],
   ["没有返回检测结论（a）", () => [answer(CREDENTIAL), new Response(), Response.json({ Code: 200 })]],
   ["没有返回检测结论（b）", () => [answer(CREDENTIAL), new Response(), answer({ Result: [] }), answer({})]],
   ["aliyuncs.com）：ECONNRESET。", () => [answer(CREDENTIAL), networkError("ECONNRESET")]],
-  [
-    "OSS 直传失败 HTTP 403：signed ***",
-    () => [answer(CREDENTIAL), new Response("signed sts-token", { status: 403 })],
-  ],
+  ["OSS 直传失败 HTTP 403：signed ***", () => [answer(CREDENTIAL), refusal(), refusal()]],
 ])("fails with %s", async (message, replies) => {
   await expect(moderate(replies())).rejects.toThrow(message);
-});
-
-it("gives up on a service that never answers", async () => {
-  const { origin } = await startHttpServer(() => new Promise<Response>(() => {}));
-
-  await expect(exchange(fetch, origin, {}, 0.05)).rejects.toThrow("请求超时（0.05 秒）");
 });
 
 it.each([

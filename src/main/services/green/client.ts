@@ -1,12 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { isRecord } from "@main/lib/is-record";
+import { askCloud, type CloudReply, type Fetch } from "@main/services/cloud";
+import { TaskCancelledError } from "@main/services/task";
 import { ALIYUN_GREEN } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { AliyunGreenConfig } from "@shared/types";
-import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, hideKeys, type Reply } from "./exchange";
 import { type CloudModerationResult, isAnswer, type ServiceAnswers, toModerationResult } from "./findings";
+import { causeOf, ERROR_BODY_CHARS, hideKeys } from "./messages";
 import { signAcs3Rpc } from "./signatures";
-import { contentTypeOf, ossPutObject, ossRegionFromEndpoint, readUploadCredential } from "./storage";
+import { contentTypeOf, ossRegionFromEndpoint, readUploadCredential, StorageUploader } from "./storage";
 
 const CALL_LIMIT_SECONDS = 60;
 
@@ -32,12 +34,16 @@ export function hasAccessKey({ accessKeyId, accessKeySecret }: AliyunGreenConfig
   return Boolean(accessKeyId && accessKeySecret);
 }
 
-/** Alibaba Cloud's image moderation. Nothing is retried, because every call of a service is billed. */
+/** Alibaba Cloud's image moderation. */
 export class AliyunGreenClient {
+  private readonly storage: StorageUploader;
+
   constructor(
     private readonly config: AliyunGreenConfig,
     private readonly fetch: Fetch,
-  ) {}
+  ) {
+    this.storage = new StorageUploader(fetch);
+  }
 
   /** One upload serves all services. */
   async moderateLocalFile(file: LocalFile, services: readonly string[]): Promise<CloudModerationResult> {
@@ -54,6 +60,7 @@ export class AliyunGreenClient {
         if (!isAnswer(data)) throw new Error(`内容安全接口 ImageModeration 没有返回检测结论（${service}）`);
         answers[service] = data;
       } catch (error) {
+        if (error instanceof TaskCancelledError) throw error;
         throw new PartialModerationError(errorMessage(error), toModerationResult(answers), isBilled);
       }
     }
@@ -66,18 +73,16 @@ export class AliyunGreenClient {
     );
     const extension = file.extension.toLowerCase();
     const objectName = `${objectPrefix}${randomUUID().replaceAll("-", "")}${extension || ".jpg"}`;
-    await ossPutObject(this.fetch, {
+    const region = ossRegionFromEndpoint(storageHost, this.config.region);
+    await this.storage.put({
       ...access,
+      region,
       host: `${access.bucket}.${storageHost}`,
       objectName,
       contentType: contentTypeOf(extension),
       body: file.bytes,
     });
-    return {
-      ossBucketName: access.bucket,
-      ossObjectName: objectName,
-      ossRegionId: ossRegionFromEndpoint(storageHost, this.config.region),
-    };
+    return { ossBucketName: access.bucket, ossObjectName: objectName, ossRegionId: region };
   }
 
   /** Answers the reply's data. */
@@ -85,14 +90,19 @@ export class AliyunGreenClient {
     const { accessKeyId, accessKeySecret, endpoint: host } = this.config;
     const body = new URLSearchParams(parameters).toString();
     const version = ALIYUN_GREEN.apiVersion;
-    const headers = signAcs3Rpc({ accessKeyId, accessKeySecret, host, action, version, body });
-
-    const request = { method: "POST", headers, body: body || undefined };
-    const reply = await exchange(this.fetch, `https://${host}/`, request, CALL_LIMIT_SECONDS).catch(
-      (error) => {
-        throw new Error(`无法连接阿里云内容安全（${host}）：${this.hideKey(causeOf(error))}`);
-      },
-    );
+    const reply = await askCloud({
+      url: `https://${host}/`,
+      prepare: () => ({
+        method: "POST",
+        headers: signAcs3Rpc({ accessKeyId, accessKeySecret, host, action, version, body }),
+        body: body || undefined,
+      }),
+      limitSeconds: CALL_LIMIT_SECONDS,
+      fetch: this.fetch,
+    }).catch((error) => {
+      if (error instanceof TaskCancelledError) throw error;
+      throw new Error(`无法连接阿里云内容安全（${host}）：${this.hideKey(causeOf(error))}`);
+    });
     const { Code, Message, Msg, RequestId, Data } = this.readAnswer(reply);
     if (reply.status === 200 && Code === 200) return Data;
 
@@ -100,7 +110,8 @@ export class AliyunGreenClient {
     throw new Error(`内容安全接口 ${action} 失败（${Code ?? reply.status}）：${this.hideKey(reason)}`);
   }
 
-  private readAnswer({ text }: Reply): Record<string, unknown> {
+  private readAnswer({ body }: CloudReply): Record<string, unknown> {
+    const text = String(body);
     try {
       const answer: unknown = JSON.parse(text);
       if (isRecord(answer)) return answer;

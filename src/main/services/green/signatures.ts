@@ -16,6 +16,7 @@ interface ApiCall extends AccessKey {
 export interface ObjectUpload extends AccessKey {
   securityToken: string;
   bucket: string;
+  region: string;
   objectName: string;
   contentType: string;
 }
@@ -51,7 +52,7 @@ export function signAcs3Rpc(
 }
 
 /** The headers of an upload, by the Object Storage's V1 signature. */
-export function signOssPut(upload: ObjectUpload): Record<string, string> {
+export function signOssPutV1(upload: ObjectUpload): Record<string, string> {
   const { accessKeyId, accessKeySecret, securityToken, bucket, objectName, contentType } = upload;
   const date = new Date().toUTCString();
   const signed = [
@@ -69,6 +70,40 @@ export function signOssPut(upload: ObjectUpload): Record<string, string> {
     "x-oss-security-token": securityToken,
     authorization: `OSS ${accessKeyId}:${signature}`,
   };
+}
+
+/** The same by the V4 signature. */
+export function signOssPutV4(upload: ObjectUpload, now = new Date()): Record<string, string> {
+  const { accessKeyId, accessKeySecret, securityToken, bucket, region, objectName, contentType } = upload;
+  const time = now.toISOString().replace(/[-:]|\.\d+/g, "");
+  // The signature wants them sorted by name.
+  const headers = {
+    "content-type": contentType,
+    "x-oss-content-sha256": "UNSIGNED-PAYLOAD",
+    "x-oss-date": time,
+    "x-oss-security-token": securityToken,
+  };
+  const lines = Object.entries(headers).map(([name, value]) => `${name}:${value}`);
+  const path = `/${bucket}/${encodePath(objectName)}`;
+  const canonicalRequest = ["PUT", path, "", ...lines, "", "", "UNSIGNED-PAYLOAD"].join("\n");
+
+  const scope = [time.slice(0, 8), region, "oss", "aliyun_v4_request"];
+  const key = scope.reduce<string | Buffer>(hmacSha256, `aliyun_v4${accessKeySecret}`);
+  const signed = ["OSS4-HMAC-SHA256", time, scope.join("/"), sha256Hex(canonicalRequest)].join("\n");
+  const signature = hmacSha256(key, signed).toString("hex");
+  return {
+    ...headers,
+    authorization: `OSS4-HMAC-SHA256 Credential=${accessKeyId}/${scope.join("/")},Signature=${signature}`,
+  };
+}
+
+/** An object's name as it stands in its address. */
+export function encodePath(objectName: string): string {
+  return objectName.split("/").map(encodeURIComponent).join("/");
+}
+
+function hmacSha256(key: string | Buffer, text: string): Buffer {
+  return createHmac("sha256", key).update(text).digest();
 }
 
 function sha256Hex(text: string): string {

@@ -2,9 +2,11 @@
 // which removes it after about half an hour.
 
 import { isRecord } from "@main/lib/is-record";
-import { causeOf, ERROR_BODY_CHARS, exchange, type Fetch, hideKeys } from "./exchange";
+import { askCloud, type Fetch } from "@main/services/cloud";
+import { TaskCancelledError } from "@main/services/task";
 import { textOf } from "./findings";
-import { type ObjectUpload, signOssPut } from "./signatures";
+import { causeOf, ERROR_BODY_CHARS, hideKeys } from "./messages";
+import { encodePath, type ObjectUpload, signOssPutV1, signOssPutV4 } from "./signatures";
 
 /** Long enough for three files of 50 MB to share a slow uplink. */
 const UPLOAD_LIMIT_SECONDS = 300;
@@ -39,23 +41,46 @@ export function readUploadCredential(data: unknown) {
   );
 }
 
-export async function ossPutObject(
-  fetch: Fetch,
-  upload: ObjectUpload & { host: string; body: Buffer<ArrayBuffer> },
-): Promise<void> {
-  const { host, objectName, body } = upload;
-  // A refusal quotes what was signed, and with it the token.
-  const hide = (text: string) => hideKeys(text, upload.securityToken, upload.accessKeySecret);
-  const url = `https://${host}/${objectName.split("/").map(encodeURIComponent).join("/")}`;
-  const request = { method: "PUT", headers: signOssPut(upload), body };
+type Upload = ObjectUpload & { host: string; body: Buffer<ArrayBuffer> };
 
-  const { status, text } = await exchange(fetch, url, request, UPLOAD_LIMIT_SECONDS).catch((error) => {
-    throw new Error(
-      `OSS 直传网络失败（${host}）：${hide(causeOf(error))}。请检查网络与 OSS 域名是否可解析。`,
-    );
-  });
-  if (status >= 200 && status < 300) return;
-  throw new Error(`OSS 直传失败 HTTP ${status}${text && `：${hide(text).slice(0, ERROR_BODY_CHARS)}`}`);
+export class StorageUploader {
+  /** Accounts of newer date are refused the older signature. */
+  private sign: (upload: ObjectUpload) => Record<string, string> = signOssPutV1;
+
+  constructor(private readonly fetch: Fetch) {}
+
+  async put(upload: Upload): Promise<void> {
+    const signedWith = this.sign;
+    let reply = await this.send(upload);
+    if (reply.status === 403 && signedWith === signOssPutV1) {
+      this.sign = signOssPutV4;
+      reply = await this.send(upload);
+    }
+    if (reply.ok) return;
+
+    const text = withoutKeys(String(reply.body), upload).slice(0, ERROR_BODY_CHARS);
+    throw new Error(`OSS 直传失败 HTTP ${reply.status}${text && `：${text}`}`);
+  }
+
+  private send(upload: Upload) {
+    const { host, objectName, body } = upload;
+    return askCloud({
+      url: `https://${host}/${encodePath(objectName)}`,
+      prepare: () => ({ method: "PUT", headers: this.sign(upload), body }),
+      limitSeconds: UPLOAD_LIMIT_SECONDS,
+      fetch: this.fetch,
+    }).catch((error) => {
+      if (error instanceof TaskCancelledError) throw error;
+      throw new Error(
+        `OSS 直传网络失败（${host}）：${withoutKeys(causeOf(error), upload)}。请检查网络与 OSS 域名是否可解析。`,
+      );
+    });
+  }
+}
+
+/** A refusal quotes what was signed, and with it the token. */
+function withoutKeys(text: string, { securityToken, accessKeySecret }: ObjectUpload): string {
+  return hideKeys(text, securityToken, accessKeySecret);
 }
 
 export function ossRegionFromEndpoint(endpoint: string, fallback: string): string {

@@ -138,7 +138,7 @@ it("gives up on a vendor that never answers", async () => {
   vi.spyOn(AbortSignal, "timeout").mockReturnValue(timeLimit.signal);
   const { cloud } = await connect("volcengine", () => new Promise(() => timeLimit.abort()));
 
-  await expect(cloud.embedImage(PNG)).rejects.toThrow("火山 API 请求超时（120 秒）");
+  await expect(cloud.embedImage(PNG)).rejects.toThrow("请求超时（120 秒）");
 });
 
 it("says in Chinese that an address is dead", async () => {

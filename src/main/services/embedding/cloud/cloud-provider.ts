@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { type CloudAccess, withoutSecrets, wordNetworkError } from "@main/lib/cloud-access";
+import { askCloud, type CloudAccess, withoutSecrets, wordNetworkError } from "@main/services/cloud";
 import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
@@ -80,28 +80,24 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
   }
 
   private async fetchVector(payload: string | Blob): Promise<Float32Array> {
-    const { ok, status, body } = await this.post(payload);
+    const { ok, status, body } = await askCloud({
+      url: this.access.endpoint,
+      prepare: () => this.prepare(payload),
+      limitSeconds: REQUEST_LIMIT_SECONDS,
+    }).catch((error) => {
+      throw wordNetworkError(error, "云端识别服务");
+    });
     if (!ok) {
       // Hidden before the cut, which could leave the first half of a key.
-      const detail = withoutSecrets(body, this.access).slice(0, ERROR_BODY_CHARS);
+      const detail = withoutSecrets(String(body), this.access).slice(0, ERROR_BODY_CHARS);
       throw new Error(`${this.vendor.name} API 错误 (${status}): ${detail}`);
     }
-    const answer: Answer = JSON.parse(body) ?? {};
+    const answer: Answer = JSON.parse(String(body)) ?? {};
     return l2Normalize(Float32Array.from(this.vendor.readVector(answer)));
   }
 
-  private async post(body: string | Blob) {
-    const headers = {
-      "Content-Type": "application/json",
-      ...(await this.vendor.authorize(this.access, body)),
-    };
-    const signal = AbortSignal.timeout(REQUEST_LIMIT_SECONDS * 1000);
-    try {
-      const response = await fetch(this.access.endpoint, { method: "POST", headers, body, signal });
-      return { ok: response.ok, status: response.status, body: await response.text() };
-    } catch (error) {
-      if (!signal.aborted) throw wordNetworkError(error, "云端识别服务");
-      throw new Error(`${this.vendor.name} API 请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
-    }
+  private async prepare(body: string | Blob): Promise<RequestInit> {
+    const authorization = await this.vendor.authorize(this.access, body);
+    return { method: "POST", headers: { "Content-Type": "application/json", ...authorization }, body };
   }
 }

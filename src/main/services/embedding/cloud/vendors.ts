@@ -1,6 +1,6 @@
 /** What each vendor's embedding service is sent, and where its answer holds the vector. */
 
-import type { CloudAccess } from "@main/lib/cloud-access";
+import type { CloudAccess } from "@main/services/cloud";
 import { CLOUD_ENDPOINTS, EMBEDDING } from "@shared/constants";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { signTencentTC3 } from "./tencent-signature";

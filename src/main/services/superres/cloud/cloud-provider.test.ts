@@ -1,9 +1,10 @@
 import { drawDesign, strayPixels, WHITE_LETTERING } from "@kit/designs";
 import { type ServedRequest, startHttpServer } from "@kit/http-server";
 import { TaskCancelledError } from "@main/services/task";
+import { runWithSignal } from "@main/services/task/signal";
 import type { SuperResCloudProvider } from "@shared/types";
 import sharp from "sharp";
-import { afterEach, describe, expect, it, vi } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { type CloudSuperResOptions, CloudSuperResProvider } from "./cloud-provider";
 import { signVolcV4 } from "./volcengine-signature";
 
@@ -25,7 +26,11 @@ const INPUT_URI = `data:image/png;base64,${SENT_BASE64}`;
 const RESULT = await plain(7, 7, "#0000ffff");
 const RESULT_BASE64 = RESULT.toString("base64");
 
-afterEach(() => vi.restoreAllMocks());
+vi.mock("node:timers/promises", async (importOriginal) => ({
+  ...(await importOriginal<typeof import("node:timers/promises")>()),
+  // A turn of the event loop, or a test that polls would starve its own server.
+  setTimeout: (_ms: number, value: unknown) => new Promise((resolve) => setImmediate(resolve, value)),
+}));
 
 /** The service also offers the result for download, at "/result". */
 async function cloud(
@@ -147,10 +152,6 @@ describe("an endpoint of the user's own", () => {
 describe("DashScope", () => {
   /** The task passes through these states, one for each query, and stays in the last. */
   function taskWith(states: string[]) {
-    const realTimeout = setTimeout;
-    const withoutPollWait = (run: () => void, ms: number, ...args: []) =>
-      realTimeout(run, ms === 2000 ? 0 : ms, ...args);
-    vi.spyOn(globalThis, "setTimeout").mockImplementation(withoutPollWait as typeof setTimeout);
     return cloud("aliyun", ({ body }, url) => {
       if (body) return Response.json({ output: { task_id: "a/../b" } });
       const task_status = states.length > 1 ? states.shift() : states[0];
@@ -177,19 +178,34 @@ describe("DashScope", () => {
   });
 
   it.each([
-    ["FAILED", 1, "DashScope 任务失败: why"],
-    ["CANCELED", 1, "DashScope 任务失败: why"],
-    ["UNKNOWN", 1, "DashScope 任务状态异常"],
-    ["RUNNING", 60, "DashScope 任务超时（120s 未完成）"],
-  ])("gives up on %s after %i queries", async (state, queries, message) => {
-    const { provider, requests } = await taskWith([state]);
+    ["FAILED", "DashScope 任务失败: why"],
+    ["CANCELED", "DashScope 任务失败: why"],
+    ["UNKNOWN", "DashScope 任务状态异常"],
+  ])("gives up on %s", async (state, message) => {
+    const { provider } = await taskWith(["PENDING", state]);
     await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow(message);
-    expect(requests).toHaveLength(1 + queries);
   });
 
-  it("stops asking when cancelled", async () => {
-    const { provider, requests } = await taskWith(["RUNNING"]);
-    const upscaling = provider.process(INPUT, 2, "upscale", undefined, () => requests.length === 3);
+  it("collects a paid picture after minutes of waiting and a failed query", async () => {
+    let queries = 0;
+    const { provider } = await cloud("aliyun", ({ body }, url) => {
+      if (body) return Response.json({ output: { task_id: "1" } });
+      if (++queries === 5) return new Response("", { status: 502 });
+      return Response.json({
+        output: { task_status: queries < 100 ? "RUNNING" : "SUCCEEDED", results: [{ url }] },
+      });
+    });
+
+    await expectBlueWithOwnAlpha(await provider.process(INPUT, 2, "upscale"), 2);
+  });
+
+  it("stops asking when the task is cancelled", async () => {
+    const { provider } = await taskWith(["RUNNING"]);
+    const task = new AbortController();
+
+    const upscaling = runWithSignal(task.signal, () => provider.process(INPUT, 2, "upscale"));
+    setTimeout(() => task.abort(new TaskCancelledError()), 50);
+
     await expect(upscaling).rejects.toThrow(TaskCancelledError);
   });
 });

@@ -1,6 +1,6 @@
-import { type CloudAccess, withoutSecrets } from "@main/lib/cloud-access";
 import { openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
+import { type CloudAccess, withoutSecrets } from "@main/services/cloud";
 import { throwIfCancelled } from "@main/services/task";
 import { SUPERRES_CLOUD_ENDPOINTS, SUPERRES_CLOUD_MODELS } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
@@ -105,7 +105,7 @@ export class CloudSuperResProvider implements SuperResProvider {
     const input = await toRaster(openOwnPicture(buf));
     const image = input.channels === 4 ? await pngWithoutAlpha(input) : buf;
     const { access, modelName } = this;
-    const answer = await this.call({ access, modelName, image, scale, shouldCancel });
+    const answer = await this.call({ access, modelName, image, scale });
     return finishUpscale(await toRaster(sharp(answer).removeAlpha()), input, scale, mode);
   }
 

@@ -1,22 +1,31 @@
 // Alibaba's service takes the picture as a task, which is then asked for its state until it has ended.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import type { CloudAccess } from "@main/lib/cloud-access";
-import { throwIfCancelled } from "@main/services/task";
+import { type CloudAccess, waitInTask } from "@main/services/cloud";
 import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 
 const POLL_INTERVAL_MS = 2000;
-const MAX_POLLS = 60;
+/** The service takes two new tasks a second. */
+const SUBMISSION_INTERVAL_MS = 600;
 
+let nextSubmissionAt = 0;
+
+/** A task that was taken is paid for, however long it waits there for its turn. */
 export async function runDashScopeTask(job: CloudJob): Promise<Buffer> {
+  await waitForSubmission();
   const taskId = await createTask(job);
-  for (let poll = 0; poll < MAX_POLLS; poll++) {
-    throwIfCancelled(job.shouldCancel);
-    await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
+  for (;;) {
+    await waitInTask(POLL_INTERVAL_MS);
     const resultUrl = await queryTask(taskId, job.access);
     if (resultUrl) return decodeImageRef(resultUrl);
   }
-  throw new Error("DashScope 任务超时（120s 未完成）");
+}
+
+async function waitForSubmission(): Promise<void> {
+  const now = performance.now();
+  const submitAt = Math.max(now, nextSubmissionAt);
+  nextSubmissionAt = submitAt + SUBMISSION_INTERVAL_MS;
+  await waitInTask(submitAt - now);
 }
 
 async function createTask({ access, modelName, image }: CloudJob): Promise<string> {
@@ -30,10 +39,10 @@ async function createTask({ access, modelName, image }: CloudJob): Promise<strin
     // Also for a larger scale, which is reached by stretching the result.
     parameters: { upscale_factor: 2, n: 1 },
   }));
-  const answer = await send(urlOf("services/aigc/image2image/image-synthesis", access), {
-    method: "POST",
-    headers: { "Content-Type": "application/json", ...headersOf(access) },
-    body,
+  const headers = { "Content-Type": "application/json", ...headersOf(access) };
+  const answer = await send({
+    url: urlOf("services/aigc/image2image/image-synthesis", access),
+    prepare: () => ({ method: "POST", headers, body }),
   });
   if (!answer.ok) {
     throw new Error(`DashScope 创建任务失败 (HTTP ${answer.status}): ${quote(answer.body, 200, access)}`);
@@ -46,7 +55,8 @@ async function createTask({ access, modelName, image }: CloudJob): Promise<strin
 /** The address of the result, or null while the task is still under way. */
 async function queryTask(taskId: string, access: CloudAccess): Promise<string | null> {
   const url = urlOf(`tasks/${encodeURIComponent(taskId)}`, access);
-  const { ok, status, body } = await send(url, { headers: headersOf(access) });
+  const prepare = () => ({ headers: headersOf(access) });
+  const { ok, status, body } = await send({ url, prepare, isPaidFor: true });
   if (!ok) throw new Error(`DashScope 查询任务失败 (HTTP ${status}): ${quote(body, 200, access)}`);
 
   const json: unknown = JSON.parse(body.toString());

@@ -1,8 +1,8 @@
 // The two services that answer the picture in the call that sends it.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import type { CloudAccess } from "@main/lib/cloud-access";
-import { type CloudAnswer, type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
+import type { CloudAccess, CloudReply } from "@main/services/cloud";
+import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 import { signVolcV4 } from "./volcengine-signature";
 
 const VOLCENGINE_QUERY = "Action=CVProcess&Version=2022-08-31";
@@ -46,29 +46,29 @@ export async function callVolcengine({ access, modelName, image }: CloudJob): Pr
     model_quality: "MQ",
     result_format: 0,
   });
-  const headers = signVolcV4({
-    accessKey: access.apiKey,
-    secretKey: access.apiSecret,
-    host: new URL(access.endpoint).host,
-    region: "cn-north-1",
-    service: "cv",
-    query: VOLCENGINE_QUERY,
-    body,
-  });
-  return readImage(
-    await send(`${access.endpoint}?${VOLCENGINE_QUERY}`, { method: "POST", headers, body }),
-    access,
-  );
+  const sign = () =>
+    signVolcV4({
+      accessKey: access.apiKey,
+      secretKey: access.apiSecret,
+      host: new URL(access.endpoint).host,
+      region: "cn-north-1",
+      service: "cv",
+      query: VOLCENGINE_QUERY,
+      body,
+    });
+  const url = `${access.endpoint}?${VOLCENGINE_QUERY}`;
+  return readImage(await send({ url, prepare: () => ({ method: "POST", headers: sign(), body }) }), access);
 }
 
 export async function callCustomEndpoint({ access, image, scale }: CloudJob): Promise<Buffer> {
   const body = await jsonWithBase64(image, (base64) => ({ image: dataUriPrefix(image) + base64, scale }));
   const headers = { "Content-Type": "application/json", Authorization: `Bearer ${access.apiKey}` };
-  return readImage(await send(access.endpoint, { method: "POST", headers, body }), access);
+  const prepare = () => ({ method: "POST", headers, body });
+  return readImage(await send({ url: access.endpoint, prepare }), access);
 }
 
 async function readImage(
-  { ok, status, contentType, body }: CloudAnswer,
+  { ok, status, contentType, body }: CloudReply,
   access: CloudAccess,
 ): Promise<Buffer> {
   if (ok && contentType.includes("image/")) return body;

@@ -1,4 +1,11 @@
-import { type CloudAccess, withoutSecrets, wordNetworkError } from "@main/lib/cloud-access";
+import {
+  askCloud,
+  type CloudAccess,
+  type CloudReply,
+  type CloudRequest,
+  withoutSecrets,
+  wordNetworkError,
+} from "@main/services/cloud";
 import type { SuperResScale } from "@shared/types";
 
 /** What a service is asked for one picture. Each service answers the bytes of an image of any size. */
@@ -7,31 +14,16 @@ export interface CloudJob {
   modelName: string;
   image: Buffer;
   scale: SuperResScale;
-  shouldCancel?: () => boolean;
-}
-
-export interface CloudAnswer {
-  ok: boolean;
-  status: number;
-  contentType: string;
-  body: Buffer;
 }
 
 /** Long enough for three large images to share a slow line. */
 const REQUEST_LIMIT_SECONDS = 180;
 const MIME_BY_FIRST_BYTES: Record<string, string> = { ffd8: "image/jpeg", "5249": "image/webp" };
 
-export async function send(url: string, init: RequestInit = {}): Promise<CloudAnswer> {
-  const signal = AbortSignal.timeout(REQUEST_LIMIT_SECONDS * 1000);
-  try {
-    const response = await fetch(url, { ...init, signal });
-    const { ok, status, headers } = response;
-    const body = Buffer.from(await response.arrayBuffer());
-    return { ok, status, contentType: headers.get("content-type") ?? "", body };
-  } catch (error) {
-    if (signal.aborted) throw new Error(`云端超分请求超时（${REQUEST_LIMIT_SECONDS} 秒），请检查网络后重试`);
+export function send(request: Omit<CloudRequest, "limitSeconds">): Promise<CloudReply> {
+  return askCloud({ ...request, limitSeconds: REQUEST_LIMIT_SECONDS }).catch((error) => {
     throw wordNetworkError(error, "云端超分服务");
-  }
+  });
 }
 
 export function dataUriPrefix(image: Buffer): string {
@@ -44,7 +36,7 @@ export async function decodeImageRef(reference: string): Promise<Buffer> {
     return Buffer.from(reference.slice(reference.indexOf(",") + 1), "base64");
   if (!/^https?:\/\//.test(reference)) return Buffer.from(reference, "base64");
 
-  const { ok, status, body } = await send(reference);
+  const { ok, status, body } = await send({ url: reference, prepare: () => ({}), isPaidFor: true });
   if (!ok) throw new Error(`下载云端结果失败 (HTTP ${status})`);
   return body;
 }

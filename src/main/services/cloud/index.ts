@@ -1,0 +1,2 @@
+export { type CloudAccess, withoutSecrets, wordNetworkError } from "./access";
+export { askCloud, type CloudReply, type CloudRequest, type Fetch, waitInTask } from "./request";

@@ -1,0 +1,73 @@
+import { TaskCancelledError } from "@main/services/task";
+import { runWithSignal } from "@main/services/task/signal";
+import { expect, it, vi } from "vitest";
+import { askCloud, type CloudRequest } from "./request";
+
+const waits = vi.hoisted((): number[] => []);
+vi.mock("node:timers/promises", () => ({ setTimeout: async (ms: number) => void waits.push(ms) }));
+
+/** Answers with these statuses in turn, the last one for ever; 0 is no answer at all. */
+function service(...statuses: number[]) {
+  const requests: RequestInit[] = [];
+  const fetch = async (_url: string, init: RequestInit) => {
+    requests.push(init);
+    const status = (statuses.length > 1 ? statuses.shift() : statuses[0]) ?? 0;
+    return status === 0 ? silence(init.signal!) : new Response("said", { status });
+  };
+  const ask = (options: Partial<CloudRequest> = {}) =>
+    askCloud({ url: "https://cloud.example", prepare: () => ({}), limitSeconds: 0.01, fetch, ...options });
+  return { ask, requests };
+}
+
+function silence(signal: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)));
+}
+
+it("asks a busy service again, with a new signature each time", async () => {
+  const { ask, requests } = service(429, 503, 200);
+  let attempt = 0;
+
+  const reply = await ask({ prepare: () => ({ body: `signed ${++attempt}` }) });
+
+  expect([reply.status, String(reply.body)]).toEqual([200, "said"]);
+  expect(requests.map(({ body }) => body)).toEqual(["signed 1", "signed 2", "signed 3"]);
+});
+
+it("gives the last refusal after a minute of longer and longer waits", async () => {
+  waits.length = 0;
+  const { ask } = service(429);
+
+  expect(await ask()).toMatchObject({ ok: false, status: 429 });
+
+  const waited = waits.reduce((sum, ms) => sum + ms);
+  expect(waited).toBeGreaterThan(30_000);
+  expect(waited).toBeLessThanOrEqual(60_000);
+});
+
+it("collects what is paid for over a failing network", async () => {
+  const { ask } = service(0, 0, 0, 0, 200);
+  const task = new AbortController().signal;
+
+  expect(await runWithSignal(task, () => ask({ isPaidFor: true }))).toMatchObject({ status: 200 });
+});
+
+it("waits three times in a task for a silent service, and no longer", async () => {
+  const { ask, requests } = service(0);
+
+  await runWithSignal(new AbortController().signal, async () => {
+    for (let picture = 0; picture < 3; picture++) await expect(ask()).rejects.toThrow("请求超时（0.01 秒）");
+    await expect(ask()).rejects.toThrow("连续几次没有回应");
+  });
+
+  expect(requests).toHaveLength(3);
+});
+
+it("ends with the task that is cancelled", async () => {
+  const task = new AbortController();
+  const { ask } = service(0);
+
+  const asking = runWithSignal(task.signal, () => ask({ limitSeconds: 60 }));
+  setTimeout(() => task.abort(new TaskCancelledError()), 20);
+
+  await expect(asking).rejects.toThrow(TaskCancelledError);
+});

@@ -1,0 +1,94 @@
+// The one way to ask a paid service: a busy one is waited for, a silent one given up, and a cancellation ends it.
+
+import { setTimeout as sleep } from "node:timers/promises";
+import { taskSignal } from "@main/services/task";
+
+export type Fetch = (url: string, init: RequestInit) => Promise<Response>;
+
+export interface CloudRequest {
+  url: string;
+  /** Made anew for each attempt, because a signature holds the time. */
+  prepare: () => RequestInit | Promise<RequestInit>;
+  limitSeconds: number;
+  /** What is asked for has been paid for already, so that a failing network is waited for too. */
+  isPaidFor?: boolean;
+  fetch?: Fetch;
+}
+
+export interface CloudReply {
+  ok: boolean;
+  status: number;
+  contentType: string;
+  body: Buffer;
+}
+
+const FIRST_WAIT_MS = 1000;
+const LONGEST_WAIT_MS = 16_000;
+/** For all waits together. */
+const PATIENCE_MS = 60_000;
+const PATIENCE_WHEN_PAID_MS = 600_000;
+const SILENCES_IN_A_ROW = 3;
+
+/** How often each host has given no answer in a row, for each task. The next task may find it awake. */
+const silences = new WeakMap<AbortSignal, Map<string, number>>();
+
+/** The whole reply, whatever its status. After a 429 or 5xx the request is repeated, for a minute. */
+export async function askCloud(request: CloudRequest): Promise<CloudReply> {
+  const patienceMs = request.isPaidFor ? PATIENCE_WHEN_PAID_MS : PATIENCE_MS;
+  let waitedMs = 0;
+  for (let waitMs = FIRST_WAIT_MS; ; waitMs = Math.min(waitMs * 2, LONGEST_WAIT_MS)) {
+    const outcome = await exchange(request).catch((error: unknown) => ({ error }));
+    taskSignal()?.throwIfAborted();
+
+    const mayPass = "error" in outcome ? request.isPaidFor : isBusy(outcome);
+    // Spread, or the requests that were refused together would come back together.
+    const pauseMs = waitMs * (0.5 + Math.random());
+    if (!mayPass || waitedMs + pauseMs > patienceMs) {
+      if ("error" in outcome) throw outcome.error;
+      return outcome;
+    }
+    waitedMs += pauseMs;
+    await waitInTask(pauseMs);
+  }
+}
+
+/** Ends with the task's own error as soon as the task is cancelled. */
+export async function waitInTask(milliseconds: number): Promise<void> {
+  const signal = taskSignal();
+  await sleep(milliseconds, undefined, { signal }).catch(() => signal?.throwIfAborted());
+}
+
+function isBusy({ status }: CloudReply): boolean {
+  return status === 429 || status >= 500;
+}
+
+async function exchange(request: CloudRequest): Promise<CloudReply> {
+  const { url, prepare, limitSeconds, isPaidFor, fetch = globalThis.fetch } = request;
+  const { host } = new URL(url);
+  const task = taskSignal();
+  const silencesOfTask = silencesOf(task);
+  if (!isPaidFor && (silencesOfTask.get(host) ?? 0) >= SILENCES_IN_A_ROW) {
+    throw new Error("云端服务连续几次没有回应，已不再等待。请检查网络，稍后重试");
+  }
+
+  const init = await prepare();
+  const timeLimit = AbortSignal.timeout(limitSeconds * 1000);
+  const signal = task ? AbortSignal.any([task, timeLimit]) : timeLimit;
+  try {
+    const response = await fetch(url, { ...init, signal });
+    const body = Buffer.from(await response.arrayBuffer());
+    silencesOfTask.delete(host);
+    const { ok, status, headers } = response;
+    return { ok, status, contentType: headers.get("content-type") ?? "", body };
+  } catch (error) {
+    silencesOfTask.set(host, (silencesOfTask.get(host) ?? 0) + 1);
+    throw timeLimit.aborted ? new Error(`请求超时（${limitSeconds} 秒），请检查网络后重试`) : error;
+  }
+}
+
+/** Outside a task somebody waits for the one answer, and nothing is counted. */
+function silencesOf(task: AbortSignal | undefined): Map<string, number> {
+  const counts = (task && silences.get(task)) ?? new Map<string, number>();
+  if (task) silences.set(task, counts);
+  return counts;
+}
