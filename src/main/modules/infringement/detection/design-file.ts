@@ -7,6 +7,9 @@ import { sharp } from "@main/lib/sharp";
 import type { LocalFile } from "@main/services/green";
 import { hashService } from "@main/services/hash";
 
+/** Of the moderation service, for one picture. */
+const MAX_UPLOAD_BYTES = 20_000_000;
+
 const CHANGED_MESSAGE = "图片在检测期间被修改，请重新检测";
 
 /**
@@ -29,13 +32,13 @@ export class DesignFile {
     if ((await versionOf(this.path)) !== this.version) throw new Error(CHANGED_MESSAGE);
   }
 
-  async readForUpload(): Promise<LocalFile> {
+  async readForUpload(maxBytes = MAX_UPLOAD_BYTES): Promise<LocalFile> {
     const bytes = await readRegularFile(this.path);
     const digest = Buffer.from(await subtle.digest("SHA-256", bytes)).toString("hex");
     if (digest !== this.sha256) throw new Error(CHANGED_MESSAGE);
     // What cannot be decoded here goes as it is: the service may know the format.
-    const grounded = await onItsGround(bytes).catch(() => null);
-    return grounded ? { bytes: grounded, extension: ".png" } : { bytes, extension: extname(this.path) };
+    const drawn = await drawForUpload(bytes, maxBytes).catch(() => null);
+    return drawn ? { bytes: drawn, extension: ".png" } : { bytes, extension: extname(this.path) };
   }
 }
 
@@ -45,9 +48,20 @@ export async function versionOf(path: string): Promise<string> {
   return `${size}:${mtimeMs}`;
 }
 
-/** Null for an opaque picture. A service that drops the alpha would see black ink on black, and call it clean. */
-async function onItsGround(bytes: Buffer): Promise<Buffer<ArrayBuffer> | null> {
-  if (!(await isTransparent(bytes))) return null;
+/**
+ * The design on its ground, and no larger than the service takes; null where the file will do as it is. A service
+ * that drops the alpha would see black ink on black, and call it clean.
+ */
+async function drawForUpload(bytes: Buffer, maxBytes: number): Promise<Buffer<ArrayBuffer> | null> {
+  if (bytes.length <= maxBytes && !(await isTransparent(bytes))) return null;
+
   const background = await chooseGround(bytes);
-  return (await sharp(bytes).autoOrient().flatten({ background }).png().toBuffer()) as Buffer<ArrayBuffer>;
+  const { autoOrient } = await sharp(bytes).metadata();
+  for (let width = autoOrient.width; ; ) {
+    const design = sharp(bytes).autoOrient().flatten({ background }).resize({ width });
+    const drawn = (await design.png().toBuffer()) as Buffer<ArrayBuffer>;
+    if (drawn.length <= maxBytes) return drawn;
+    // A smaller picture takes more bytes for each pixel, hence the tenth less.
+    width = Math.floor(width * 0.9 * Math.sqrt(maxBytes / drawn.length));
+  }
 }

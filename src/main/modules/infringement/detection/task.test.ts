@@ -418,6 +418,17 @@ describe("with the cloud", () => {
     expect([info.channels, hiddenInk.length]).toEqual([3, 0]);
   });
 
+  it("shrinks what is larger than the service takes", async () => {
+    const noise = sharp({ create: { width: 300, height: 200, channels: 3, noise: { type: "gaussian" } } });
+    await noise.png().toFile(design);
+
+    const { bytes } = await (await DesignFile.open(design)).readForUpload(50_000);
+
+    const { width, height } = await sharp(bytes).metadata();
+    expect(bytes.length).toBeLessThanOrEqual(50_000);
+    expect(width / height).toBeCloseTo(1.5, 1);
+  });
+
   it("neither uploads nor compares a file that was saved again after its digest", async () => {
     const file = await DesignFile.open(design);
     await makeImage(design, { seed: 9 });

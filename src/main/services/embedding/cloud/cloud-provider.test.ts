@@ -96,14 +96,25 @@ it.each([
 it.each<[EmbeddingCloudProvider, Response, string]>([
   ["aliyun", new Response("x".repeat(500), { status: 401 }), `阿里云 API 错误 (401): ${"x".repeat(200)}`],
   ["aliyun", Response.json({ message: "欠费" }), "阿里云 API 返回异常: 欠费"],
-  ["aliyun", Response.json({ output: {} }), '阿里云 API 返回异常: {"output":{}}'],
   ["volcengine", Response.json({ error: { message: "限流" } }), "火山 API 错误: 限流"],
-  ["volcengine", cloudAnswers.volcengine([]), "火山 API 返回空向量"],
   ["tencent", Response.json({ Response: { Error: { Code: "X" } } }), '腾讯云 API 错误: {"Code":"X"}'],
-  ["tencent", cloudAnswers.tencent([{ Embedding: ANSWERED }]), "腾讯云 API 返回空向量"],
 ])("reports a failure of %s (%#)", async (provider, answer, message) => {
   const { cloud } = await connect(provider, () => answer);
   await expect(cloud.embedImage(PNG)).rejects.toMatchObject({ message });
+});
+
+it.each<[EmbeddingCloudProvider, Response, string]>([
+  ["aliyun", Response.json({ output: {} }), '阿里云 API 返回异常: {"output":{}}'],
+  ["volcengine", cloudAnswers.volcengine([]), "火山 API 返回空向量"],
+  ["tencent", cloudAnswers.tencent([{ Embedding: ANSWERED }]), "腾讯云 API 返回空向量"],
+])("pays %s for one answer that is of no use, and for no other", async (provider, answer, said) => {
+  const { cloud, requests } = await connect(provider, () => answer);
+
+  const pictures = await Promise.allSettled([cloud.embedImage(PNG), cloud.embedImage(PNG)]);
+
+  for (const picture of pictures)
+    expect(picture).toMatchObject({ reason: { message: expect.stringContaining(`${said}；已停止调用`) } });
+  expect(requests).toHaveLength(1);
 });
 
 it.each<[string, Partial<CloudApiProviderOptions>, number]>([

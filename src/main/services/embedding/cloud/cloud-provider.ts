@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
+import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { askCloud, type CloudAccess, withoutSecrets, wordNetworkError } from "@main/services/cloud";
 import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";
-import { type Answer, type Vendor, vendorAt } from "./vendors";
+import { type Answer, UnusableAnswerError, type Vendor, vendorAt } from "./vendors";
 
 export interface CloudApiProviderOptions {
   provider: EmbeddingCloudProvider;
@@ -29,6 +30,9 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
   private readonly vendor: Vendor;
   private readonly access: CloudAccess;
   private readonly model: string;
+  private hasAnswered = false;
+  private unusable: UnusableAnswerError | null = null;
+  private readonly inTurn = limitConcurrency(1);
 
   constructor({ provider, apiKey, apiSecret = "", endpoint = "", modelName = "" }: CloudApiProviderOptions) {
     this.id = `cloud-${provider}`;
@@ -72,10 +76,23 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
 
   private async request(payload: string | Blob): Promise<Float32Array> {
     try {
-      return await this.fetchVector(payload);
+      return await (this.hasAnswered ? this.fetchVector(payload) : this.inTurn(() => this.tryOut(payload)));
     } catch (error) {
       const message = withoutSecrets(errorMessage(error), this.access);
       throw message === errorMessage(error) ? error : new Error(message);
+    }
+  }
+
+  /** One request at a time until the first vector: an answer that is of no use costs as much. */
+  private async tryOut(payload: string | Blob): Promise<Float32Array> {
+    if (this.unusable) throw this.unusable;
+    try {
+      const vector = await this.fetchVector(payload);
+      this.hasAnswered = true;
+      return vector;
+    } catch (error) {
+      if (error instanceof UnusableAnswerError) this.unusable = error;
+      throw error;
     }
   }
 

@@ -26,6 +26,13 @@ export interface Answer {
   Response?: { Data?: unknown; Error?: { Message?: string } };
 }
 
+/** The call has succeeded and is paid for, and still there is no vector in its answer. */
+export class UnusableAnswerError extends Error {
+  constructor(said: string) {
+    super(`${said}；已停止调用，以免继续计费，请到「设置 → 智能功能」换一家服务`);
+  }
+}
+
 const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
   volcengine: {
     name: "火山",
@@ -35,7 +42,7 @@ const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
     readVector({ data, error }) {
       if (error) throw new Error(`火山 API 错误: ${error.message || JSON.stringify(error)}`);
       const vector = data?.[0]?.embedding;
-      if (!isVector(vector)) throw new Error("火山 API 返回空向量");
+      if (!isVector(vector)) throw new UnusableAnswerError("火山 API 返回空向量");
       return vector;
     },
   },
@@ -47,9 +54,9 @@ const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
     authorize: asBearer,
     readVector(answer) {
       const vector = answer.output?.embeddings?.[0]?.embedding;
-      if (!isVector(vector))
-        throw new Error(`阿里云 API 返回异常: ${answer.message || JSON.stringify(answer)}`);
-      return vector;
+      if (isVector(vector)) return vector;
+      if (answer.message) throw new Error(`阿里云 API 返回异常: ${answer.message}`);
+      throw new UnusableAnswerError(`阿里云 API 返回异常: ${JSON.stringify(answer)}`);
     },
   },
 
@@ -71,7 +78,7 @@ const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
     readVector(answer) {
       const { Data: vector, Error: error } = answer.Response ?? {};
       if (error) throw new Error(`腾讯云 API 错误: ${error.Message || JSON.stringify(error)}`);
-      if (!isVector(vector)) throw new Error("腾讯云 API 返回空向量");
+      if (!isVector(vector)) throw new UnusableAnswerError("腾讯云 API 返回空向量");
       return vector;
     },
   },

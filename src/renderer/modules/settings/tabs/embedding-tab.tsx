@@ -38,7 +38,7 @@ const PROVIDER_OPTIONS: readonly ProviderOption<Cloud>[] = [
   {
     value: "tencent",
     label: "腾讯云 · 混元（云端）",
-    hint: `腾讯混元暂不支持「用一句话打标签」。${MAY_NOT_FIT}`,
+    hint: `尚未用真实账号试过。腾讯混元暂不支持「用一句话打标签」。${MAY_NOT_FIT}`,
   },
 ];
 
