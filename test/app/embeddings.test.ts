@@ -65,18 +65,15 @@ it("rebuilds the vectors with visible progress when another tier is chosen", asy
 it("stays stale after a cancelled rebuild, through a restart, and rebuilds after the switch back", async () => {
   const { app } = await startWithLibrary(10);
   await app.waitForTask((await app.request("embedding:rebuild-vectors")).taskId);
-  const cancelled = gate();
-  const cloud = await startEmbeddingCloud(async () => {
-    await cancelled.opened;
-    return cloudAnswers.aliyun([...randomVector(1)]);
-  });
+  const cloud = await startEmbeddingCloud(() =>
+    cloud.requests.length <= 8 ? cloudAnswers.aliyun([...randomVector(1)]) : new Promise<Response>(() => {}),
+  );
 
   const aliyun = { apiKey: "key", apiSecret: "", apiEndpoint: cloud.endpoint, modelName: "" };
   await app.request("settings:set", { embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
   const taskId = await rebuildTaskId(app);
-  await vi.waitFor(() => expect(cloud.requests).toHaveLength(8), 30_000);
+  await vi.waitFor(() => expect(cloud.requests).toHaveLength(10), 30_000);
   await app.request("tasks:cancel", { taskId });
-  cancelled.open();
   expect(await app.waitForTask(taskId)).toMatchObject({
     status: "cancelled",
     progress: { done: 8, total: 10 },

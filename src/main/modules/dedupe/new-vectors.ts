@@ -1,5 +1,6 @@
 import { inBatches } from "@main/lib/in-batches";
 import { workAhead } from "@main/lib/work-ahead";
+import { CloudSilentError } from "@main/services/cloud";
 import { embeddingService, isSameSpace, type VectorSpace } from "@main/services/embedding";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
@@ -40,12 +41,12 @@ export async function embedNewImages(
   let done = hits.length;
   ctx.progress(done, files.length, `向量缓存命中 ${hits.length}/${files.length}`);
 
-  const embed = (batch: FileMeta[]) => embedBatch(batch, digests, ctx);
-  for await (const { item: batch, prepared } of workAhead(
+  const turns = workAhead(
     inBatches(misses, EMBED_BATCH),
-    embed,
+    (batch) => embedBatch(batch, digests, ctx),
     batchesAtOnce(),
-  )) {
+  );
+  for await (const { item: batch, prepared } of turns) {
     const { vectors, failed } = await prepared;
     outcome.vectors.push(...vectors);
     outcome.failed.push(...failed);
@@ -87,34 +88,27 @@ function batchesAtOnce(): number {
   return embeddingService.usesCloud() ? 1 : BATCHES_AT_ONCE;
 }
 
+/** Each picture by itself, so that a bad one costs its neighbours nothing: a cloud has been paid for theirs. */
 async function embedBatch(batch: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
   ctx.throwIfCancelled();
-  try {
-    return { vectors: await embedTogether(batch, digests), failed: [] };
-  } catch {
-    // One bad file fails its whole batch; alone, each shows whether it was the one.
-    return embedOneByOne(batch, digests, ctx);
+  const settled = await Promise.allSettled(batch.map((meta) => embed(meta, digests)));
+  const vectors = settled.flatMap((outcome) => (outcome.status === "fulfilled" ? [outcome.value] : []));
+  // What has been paid for outlives a run that is cancelled or fails.
+  if (embeddingService.usesCloud()) cacheVectors(vectors);
+  ctx.throwIfCancelled();
+
+  const failed: FileFailure[] = [];
+  for (const [index, outcome] of settled.entries()) {
+    if (outcome.status === "fulfilled") continue;
+    if (outcome.reason instanceof CloudSilentError) throw outcome.reason;
+    failed.push({ file: batch[index]?.filename ?? "", error: `无法比对：${errorMessage(outcome.reason)}` });
   }
+  return { vectors, failed };
 }
 
-async function embedOneByOne(batch: FileMeta[], digests: Digests, ctx: TaskContext): Promise<NewVectors> {
-  const outcome: NewVectors = { vectors: [], failed: [] };
-  for (const meta of batch) {
-    ctx.throwIfCancelled();
-    try {
-      outcome.vectors.push(...(await embedTogether([meta], digests)));
-    } catch (error) {
-      outcome.failed.push({ file: meta.filename, error: `无法比对：${errorMessage(error)}` });
-    }
-  }
-  return outcome;
-}
-
-async function embedTogether(files: FileMeta[], digests: Digests): Promise<ScannedVec[]> {
-  const { vectors, ...space } = await embeddingService.embedFilesWithVersion(files.map(({ path }) => path));
-  return files.map((meta, index) => {
-    const vec = vectors[index];
-    if (!vec) throw new Error("模型没有返回这张图片的向量");
-    return { meta, vec, space, fromCache: false, sha: digests.get(meta.path)?.sha256 };
-  });
+async function embed(meta: FileMeta, digests: Digests): Promise<ScannedVec> {
+  const { vectors, ...space } = await embeddingService.embedFilesWithVersion([meta.path]);
+  const [vec] = vectors;
+  if (!vec) throw new Error("模型没有返回这张图片的向量");
+  return { meta, vec, space, fromCache: false, sha: digests.get(meta.path)?.sha256 };
 }

@@ -120,7 +120,7 @@ describe("a rebuild", () => {
 
     await rebuild({ 8: () => (begun = embed.mock.calls.length) });
 
-    expect(begun).toBe(3);
+    expect(begun).toBe(17);
   });
 
   it("leaves pending only the images that cannot be read or stored", async () => {

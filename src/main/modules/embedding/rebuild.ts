@@ -114,6 +114,8 @@ async function listImagesToRebuild(includePending: boolean): Promise<ImageBasic[
   return images.filter(({ vectorStatus }) => includePending || vectorStatus === "ok");
 }
 
+type Embedded = PromiseSettledResult<VersionedVectors>;
+
 class RebuildRun {
   rebuilt = 0;
   failed = 0;
@@ -138,26 +140,21 @@ class RebuildRun {
   }
 
   /** Null leaves the batch to its turn: a cloud rations its requests, and is paid for those made in vain. */
-  private async embedAhead(batch: ImageFile[]): Promise<VersionedVectors | null> {
-    return embeddingService.usesCloud() ? null : this.embed(batch);
+  private async embedAhead(batch: ImageFile[]): Promise<Embedded[] | null> {
+    return embeddingService.usesCloud() ? null : this.embedEach(batch);
   }
 
-  private async rebuildBatch(
-    batch: ImageFile[],
-    ahead: Promise<VersionedVectors | null>,
-    ctx: TaskContext,
-  ): Promise<void> {
+  async rebuildBatch(batch: ImageFile[], ahead: Promise<Embedded[] | null>, ctx: TaskContext): Promise<void> {
     assertRootExists(this.root);
-    try {
-      this.store(batch, (await ahead) ?? (await this.embed(batch)));
-    } catch {
-      // One bad file fails its whole batch; alone, each shows whether it was the one.
-      for (const image of batch) {
-        // Against a cloud service that does not answer, each of these waits out its time limit.
+    const embedded = (await ahead) ?? (await this.embedEach(batch));
+    for (const [index, image] of batch.entries()) {
+      const outcome = embedded[index];
+      try {
+        if (outcome?.status !== "fulfilled") throw outcome?.reason;
+        this.store(image, outcome.value);
+      } catch (error) {
         ctx.throwIfCancelled();
-        await this.embed([image])
-          .then((made) => this.store([image], made))
-          .catch((error) => this.leavePending(image, error));
+        await this.leavePending(image, error);
       }
     }
   }
@@ -173,24 +170,20 @@ class RebuildRun {
     if (failed > 0) logWarn("MAIN", `[embedding] ${failed} 张向量重建失败已转待计算，可由同步盘点补齐`);
   }
 
-  private async embed(images: ImageFile[]): Promise<VersionedVectors> {
-    return embeddingService.embedFilesWithVersion(images.map(({ filePath }) => this.absPathOf(filePath)));
+  /** Each by itself: a bad file costs its neighbours nothing, which may have been paid for. */
+  private embedEach(images: ImageFile[]): Promise<Embedded[]> {
+    return Promise.allSettled(
+      images.map(async ({ filePath }) => embeddingService.embedFilesWithVersion([this.absPathOf(filePath)])),
+    );
   }
 
-  private store(images: ImageFile[], { vectors, ...space }: VersionedVectors): void {
-    if (!isSameSpace(space, this.target)) {
-      this.metOtherModel = true;
-      return;
-    }
+  private store({ id }: ImageFile, { vectors: [vector], ...space }: VersionedVectors): void {
+    if (!isSameSpace(space, this.target)) this.metOtherModel = true;
+    if (!vector) throw new Error("模型没有返回这张图片的向量");
+
     assertLocalLibrary();
-    dbService.transaction(() => {
-      for (const [index, { id }] of images.entries()) {
-        const vector = vectors[index];
-        if (!vector) throw new Error("模型没有返回这张图片的向量");
-        ingestRepository.saveVector(id, vector);
-      }
-    });
-    this.rebuilt += images.length;
+    ingestRepository.saveVector(id, vector);
+    this.rebuilt++;
   }
 
   private absPathOf(filePath: string): string {

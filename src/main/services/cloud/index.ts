@@ -1,2 +1,9 @@
 export { type CloudAccess, withoutSecrets, wordNetworkError } from "./access";
-export { askCloud, type CloudReply, type CloudRequest, type Fetch, waitInTask } from "./request";
+export {
+  askCloud,
+  type CloudReply,
+  type CloudRequest,
+  CloudSilentError,
+  type Fetch,
+  waitInTask,
+} from "./request";

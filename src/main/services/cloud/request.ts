@@ -22,6 +22,13 @@ export interface CloudReply {
   body: Buffer;
 }
 
+/** The service has been silent so often in this task that it isn't asked any more. */
+export class CloudSilentError extends Error {
+  constructor() {
+    super("云端服务连续几次没有回应，已不再等待。请检查网络，稍后重试");
+  }
+}
+
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 16_000;
 /** For all waits together. */
@@ -68,7 +75,7 @@ async function exchange(request: CloudRequest): Promise<CloudReply> {
   const task = taskSignal();
   const silencesOfTask = silencesOf(task);
   if (!isPaidFor && (silencesOfTask.get(host) ?? 0) >= SILENCES_IN_A_ROW) {
-    throw new Error("云端服务连续几次没有回应，已不再等待。请检查网络，稍后重试");
+    throw new CloudSilentError();
   }
 
   const init = await prepare();

@@ -11,6 +11,7 @@ import {
   type ServiceAnswers,
   toModerationResult,
 } from "@main/services/green";
+import { TaskCancelledError } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import { CLOUD_FAILURE_LABEL, cloudFailureOf } from "@shared/infringement-groups";
 import type { CachedInfringementResult } from "./result-repo";
@@ -91,6 +92,7 @@ export async function completeCloudEvidence(
     const answered = withAnswers(evidence, await client.moderateLocalFile(file, wanted));
     return { ...answered, wasCalled: true, isCovered: true };
   } catch (error) {
+    if (error instanceof TaskCancelledError) throw error;
     const kept =
       error instanceof PartialModerationError
         ? { ...withAnswers(evidence, error.answered), wasCalled: error.isBilled }

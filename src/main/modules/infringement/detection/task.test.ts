@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { copyFileSync, rmSync, writeFileSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
@@ -419,14 +420,15 @@ describe("with the cloud", () => {
   });
 
   it("shrinks what is larger than the service takes", async () => {
-    const noise = sharp({ create: { width: 300, height: 200, channels: 3, noise: { type: "gaussian" } } });
-    await noise.png().toFile(design);
+    const [width, height, channels] = [300, 200, 3] as const;
+    const noise = randomBytes(width * height * channels);
+    await sharp(noise, { raw: { width, height, channels } }).png().toFile(design);
 
     const { bytes } = await (await DesignFile.open(design)).readForUpload(50_000);
 
-    const { width, height } = await sharp(bytes).metadata();
+    const shrunk = await sharp(bytes).metadata();
     expect(bytes.length).toBeLessThanOrEqual(50_000);
-    expect(width / height).toBeCloseTo(1.5, 1);
+    expect(shrunk.width / shrunk.height).toBeCloseTo(width / height, 1);
   });
 
   it("neither uploads nor compares a file that was saved again after its digest", async () => {

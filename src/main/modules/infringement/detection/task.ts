@@ -85,6 +85,7 @@ async function checkAll(checker: Checker, paths: string[], workers: number, ctx:
     ctx.throwIfCancelled();
     const filename = basename(path);
     const item = await checker.check(path).catch((error) => {
+      ctx.throwIfCancelled();
       failed.push({ path, filename, error: errorMessage(error) });
       return null;
     });
