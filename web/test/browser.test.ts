@@ -18,6 +18,7 @@ const FAKE_WIDGET = `{
       const button = Object.assign(document.createElement("button"), { type: "button", textContent: "human" });
       button.onclick = () => options.callback((token ??= "good-" + ++issued));
       window.expireToken = options["expired-callback"];
+      window.failOnce = options["error-callback"];
       document.querySelector(selector).append(button);
       return "widget";
     },
@@ -76,7 +77,10 @@ it("sends the application's feedback on a second try, with a new token and the s
 
   await page.evaluate("expireToken()");
   expect(await submit.isDisabled()).toBe(true);
+  await page.evaluate("failOnce()");
+  await page.getByText("验证码组件加载失败").waitFor();
   await human.click();
+  await page.getByText("验证码组件加载失败").waitFor({ state: "detached" });
 
   cloud.chatAnswer = () => new Response("", { status: 500 });
   await submit.click();

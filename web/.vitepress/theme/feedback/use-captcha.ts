@@ -20,7 +20,7 @@ const LOAD_LIMIT_MS = 5000;
 /** Sent when there is no widget. It opens nothing: the endpoint verifies it like any token, and refuses it. */
 const PLACEHOLDER_TOKEN = "pegbzjju-pp-kyvurap";
 
-/** The Turnstile widget in the element "turnstile-box". Once it has failed, it stays degraded. */
+/** The Turnstile widget in the element "turnstile-box". After a failure it tries again by itself. */
 export function useCaptcha() {
   const isReady = ref(false);
   const isDegraded = ref(false);
@@ -33,10 +33,12 @@ export function useCaptcha() {
 
   function render(turnstile: Turnstile) {
     if (isGone) return;
+    isDegraded.value = false;
     const id = turnstile.render("#turnstile-box", {
       sitekey: TURNSTILE_SITE_KEY,
       callback: () => {
         isReady.value = true;
+        isDegraded.value = false;
       },
       "expired-callback": () => {
         isReady.value = false;
@@ -71,7 +73,13 @@ export function useCaptcha() {
     widget = undefined;
   }
 
-  onMounted(() => loadTurnstile().then(render).catch(degrade));
+  onMounted(() => {
+    const tooSlow = setTimeout(degrade, LOAD_LIMIT_MS);
+    loadTurnstile()
+      .then(render)
+      .catch(degrade)
+      .finally(() => clearTimeout(tooSlow));
+  });
   onUnmounted(remove);
   return { isReady, isDegraded, getToken, renew, remove };
 }
@@ -83,7 +91,6 @@ function loadTurnstile(): Promise<Turnstile> {
     const script = Object.assign(document.createElement("script"), { src: SCRIPT_URL, async: true });
     script.onload = () => (window.turnstile ? resolve(window.turnstile) : reject());
     script.onerror = reject;
-    setTimeout(reject, LOAD_LIMIT_MS);
     document.head.append(script);
   });
 }
