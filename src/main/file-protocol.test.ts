@@ -111,6 +111,15 @@ describe("with a library", () => {
     expect(timesOpen()).toBe(0);
   });
 
+  it("goes on serving the pictures of an open board when another library is chosen", async () => {
+    const proxy = put(join(root, "_proxy", "a.jpg"), "proxy");
+    await get(urlOf(proxy));
+
+    useLibraryRoot();
+
+    expect(await get(urlOf(proxy))).toBe("200 proxy");
+  });
+
   it("serves an older JPEG thumbnail until the WebP exists", async () => {
     const webp = join(root, "_thumbnails", "A", "T", "A_T_000001.webp");
     put(webp.replace(".webp", ".jpg"), "old");

@@ -5,7 +5,7 @@ import { fileResponse } from "@main/lib/file-response";
 import { pathExists } from "@main/lib/files";
 import { forwardLibraryFile, placeInHostLibrary } from "@main/remote-connection";
 import { isRemoteConnected } from "@main/services/connection-state";
-import { isPathInside } from "@main/services/lan-path-guard";
+import { isPathInside, isReallyInside } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { describeError, logError, logWarn } from "@main/services/logger";
 import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
@@ -16,6 +16,9 @@ import { shell } from "@shell/index";
 
 const MAX_LOGGED_FAILURES = 1000;
 const FAILURE_BODIES = { 403: "Forbidden", 404: "Not Found", 500: "Internal Error" } as const;
+
+/** Since the start of the program. */
+const librariesShown = new Set<string>();
 
 type FailureStatus = keyof typeof FAILURE_BODIES;
 
@@ -86,8 +89,10 @@ async function serveFromHost(path: string, failures: FailureLog): Promise<Respon
   return response ?? failureResponse(404);
 }
 
+/** Also in a library that was left for another one: boards that are open still show its pictures. */
 function isInLibrary(path: string): boolean {
-  return libraryService.isConfigured() && libraryService.isInsideLibrary(path);
+  if (libraryService.isConfigured()) librariesShown.add(libraryService.root());
+  return [...librariesShown].some((root) => isReallyInside(path, root));
 }
 
 /** Older libraries hold their thumbnails as JPEG files. */

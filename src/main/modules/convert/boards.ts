@@ -40,7 +40,7 @@ async function resolveProxyRoot(): Promise<string> {
 
 /** The image is centred and just covers the canvas. */
 async function buildBoard(image: ScannedFile, target: PixelSize, proxyRoot: string): Promise<BoardItem> {
-  const proxyPath = await proxyService.ensure(proxyRoot, image.path);
+  const proxyPath = await proxyService.ensureForBoard(proxyRoot, image.path);
   const { proxyWidth, proxyHeight } = await exactProxySize(image.path);
   const scale = Math.max(target.width / proxyWidth, target.height / proxyHeight);
   return {

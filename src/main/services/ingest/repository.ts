@@ -147,6 +147,12 @@ class IngestRepository {
       .get(hash);
   }
 
+  hasHashFrom(hashStart: string): boolean {
+    return !!this.dbService.connection
+      .prepare("SELECT 1 FROM images WHERE file_hash >= ? AND file_hash < ?")
+      .get(hashStart, `${hashStart}g`);
+  }
+
   findByHashExcept(hash: string, exceptId: number): { id: number } | undefined {
     const image = this.findByHash(hash);
     return image?.id === exceptId ? undefined : image;

@@ -3,6 +3,7 @@ import { basename, join } from "node:path";
 import { fillDiskDuringNextWrite } from "@kit/full-disk";
 import { makeImage } from "@kit/images";
 import { tempDir } from "@kit/temp";
+import { writeTree } from "@kit/tree";
 import { sharp } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { expect, it, vi } from "vitest";
@@ -93,4 +94,23 @@ it("removes the proxy of one content, or all of them", async () => {
   await proxyService.clear(root);
   await proxyService.clear(root);
   expect(readdirSync(root)).toEqual([]);
+});
+
+it("spares what a board shows, what the library holds, and what is new", async () => {
+  const { root, source, listProxies } = setUp();
+  const onBoard = await proxyService.ensureForBoard(root, await makeImage(source));
+  const [archived, recent, stale] = ["a", "b", "c"].map((digit) => `${digit.repeat(16)}.png`);
+  const folder = writeTree(join(root, "_proxy"), {
+    [archived!]: "",
+    [recent!]: "",
+    [stale!]: "",
+    "notes.txt": "",
+  });
+  for (const name of [basename(onBoard), archived!, stale!, "notes.txt"])
+    utimesSync(join(folder, name), 0, 0);
+
+  await proxyService.remove(root, await hashService.sha256(source));
+  await proxyService.sweep(root, (hashStart) => hashStart === "a".repeat(16));
+
+  expect(listProxies().sort()).toEqual([basename(onBoard), archived, recent, "notes.txt"].sort());
 });

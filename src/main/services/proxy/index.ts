@@ -3,7 +3,9 @@
 import { rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
+import { readFolderIfThere } from "@main/lib/folder";
 import { sharp, uprightWithin } from "@main/lib/sharp";
+import { TimeSlice } from "@main/lib/time-slice";
 import { writeFailure } from "@main/services/fs-guard";
 import { hashService } from "@main/services/hash";
 import { PROXY } from "@shared/constants";
@@ -15,7 +17,14 @@ export const PROXY_FOLDER = "_proxy";
 const FORMATS = ["jpg", "png"] as const;
 type ProxyFormat = (typeof FORMATS)[number];
 
+const PROXY_NAME = /^([0-9a-f]{16})\.(jpg|png)$/;
+/** A folder outside the library may be on the board again tomorrow. */
+const MAX_AGE_MS = 30 * 24 * 3600 * 1000;
+
 class ProxyService {
+  /** Since the start of the program. */
+  private readonly onBoards = new Set<string>();
+
   /** Takes the library root's place while no library is configured. */
   fallbackProxyRoot(): string {
     return join(shell.info.userDataDir, "proxies");
@@ -37,9 +46,30 @@ class ProxyService {
     return proxy;
   }
 
-  /** Deletes the proxy of the content with this hash, if there is one. */
+  /** `ensure` for a board, which draws the proxy again and again for as long as it is open. */
+  async ensureForBoard(root: string, source: string): Promise<string> {
+    const proxy = await this.ensure(root, source);
+    this.onBoards.add(proxy);
+    return proxy;
+  }
+
+  /** Deletes the proxy of a picture that has left the library, unless a board may show it. */
   async remove(root: string, fileHash: string): Promise<void> {
-    for (const format of FORMATS) await rm(proxyPath(root, fileHash, format), { force: true });
+    const proxies = FORMATS.map((format) => proxyPath(root, fileHash, format));
+    for (const proxy of proxies) if (!this.onBoards.has(proxy)) await rm(proxy, { force: true });
+  }
+
+  /** Deletes the old proxies of pictures that are not in the library, by the starts of their hashes. */
+  async sweep(root: string, isArchived: (hashStart: string) => boolean): Promise<void> {
+    const folder = join(root, PROXY_FOLDER);
+    const slice = new TimeSlice();
+    for (const name of (await readFolderIfThere(folder)).files) {
+      await slice.yieldIfSpent();
+      const hashStart = PROXY_NAME.exec(name)?.[1];
+      const proxy = join(folder, name);
+      if (!hashStart || this.onBoards.has(proxy) || isArchived(hashStart)) continue;
+      if (Date.now() - (await stat(proxy)).mtimeMs > MAX_AGE_MS) await rm(proxy, { force: true });
+    }
   }
 
   clear(root: string): Promise<void> {

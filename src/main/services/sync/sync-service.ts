@@ -4,6 +4,7 @@ import { collectInSlices } from "@main/lib/time-slice";
 import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { libraryService, sweepLeftovers } from "@main/services/library";
+import { proxyService } from "@main/services/proxy";
 import { settleInterruptedSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
@@ -48,6 +49,7 @@ class SyncService {
     const inPlace = records.filter(({ id }) => !away.has(id));
     const thumbsRepaired = await repairThumbnails(root, inPlace, ctx);
     await sweepLeftovers(root);
+    await proxyService.sweep(root, (hashStart) => ingestRepository.hasHashFrom(hashStart));
     return {
       archivedCount: records.length,
       ...differences,

@@ -28,10 +28,13 @@ function makeLibrary(count: number): { root: string; ids: number[] } {
   return { root, ids };
 }
 
-it("moves the file to the trash, drops record, vector and thumbnail, and keeps the item codes taken", async () => {
+it("moves the file to the trash, drops record, vector and previews, and keeps the item codes taken", async () => {
   const { root } = makeLibrary(2);
   openTestDb({ placements: [{ image_id: 1, store_id: 2 }] });
-  writeTree(root, { "_thumbnails/A/T/A_T_000001.webp": "thumbnail" });
+  writeTree(root, {
+    "_thumbnails/A/T/A_T_000001.webp": "thumbnail",
+    [`_proxy/${gallery.getImageDetail(1).fileHash.slice(0, 16)}.png`]: "proxy",
+  });
 
   expect(await gallery.deleteImages([1, 1, 99])).toEqual({ deleted: 1, skipped: [] });
 

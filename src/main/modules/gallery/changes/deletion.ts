@@ -10,6 +10,7 @@ import {
   trashBucketName,
 } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
+import { proxyService } from "@main/services/proxy";
 import { settleInterruptedSwap, withDeletionNote } from "@main/services/swap";
 import { AppError, errorMessage } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
@@ -47,7 +48,7 @@ class Deletion {
       const batch = findImages(ids.slice(start, start + BATCH_SIZE));
       const note = { filePaths: batch.map(({ filePath }) => filePath), bucket: this.bucket };
       const deleted = withDeletionNote(note, () => this.deleteBatch(batch));
-      await Promise.all(deleted.map((image) => this.removeThumbnail(image)));
+      await Promise.all(deleted.map((image) => this.removePreviews(image)));
       await yieldToEventLoop();
     }
     return this.result;
@@ -113,11 +114,12 @@ class Deletion {
     return new AppError("E_FS_WRITE", `删除图库记录失败${notes.join("")}：${errorMessage(cause)}`);
   }
 
-  private async removeThumbnail(image: ImageRecord): Promise<void> {
+  private async removePreviews(image: ImageRecord): Promise<void> {
     const path = thumbPathFor(image, this.thumbCtx);
     if (!this.root || !path || !isPathInside(path, this.root)) return;
     try {
       await rm(path, { force: true });
+      await proxyService.remove(this.root, image.fileHash);
     } catch (error) {
       logWarn("MAIN", `[gallery] 删除缩略图失败 ${image.name}: ${errorMessage(error)}`);
     }
