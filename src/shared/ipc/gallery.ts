@@ -4,6 +4,7 @@ import type {
   CategoryWithCount,
   DeliverRatio,
   EntityPrompt,
+  FileFailure,
   Group,
   GroupWithCount,
   ImageDetail,
@@ -101,7 +102,8 @@ export interface GalleryChannels {
         scope?: { storeId?: number; categoryId?: number; groupId?: number };
       },
     ];
-    result: { exported: number; notFound: string[]; paths?: string[] };
+    /** `notFound` and `failed` name the images by their item codes. */
+    result: { exported: number; notFound: string[]; failed?: FileFailure[]; paths?: string[] };
   };
   "images:search-by-image": { args: [ImageSearchQuery]; result: ImageSearchResult };
 

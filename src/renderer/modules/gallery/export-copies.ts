@@ -1,8 +1,12 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { type FolderSetting, recallFolder, rememberFolder } from "@renderer/lib/requests/remembered-folder";
+import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { IpcArgs } from "@shared/ipc";
+import type { FileFailure } from "@shared/types";
+
+const EXPORT_MARK = "gallery:export";
 
 interface ExportRequest {
   images: Omit<IpcArgs<"images:export">[0], "outputDir">;
@@ -18,6 +22,8 @@ export interface ExportOutcome {
   copied: number;
   /** The item codes of the images that gave no copy. */
   notFound: string[];
+  /** By item code as well. */
+  failed: FileFailure[];
   /** On a partner machine, the copies that the host made but could not deliver. */
   notFetched: number;
 }
@@ -32,15 +38,22 @@ export async function exportCopies({
   const folder = await invoke("dialog:pick-folder", { title, defaultPath });
   if (!folder) return null;
 
-  const outcome = await (isPartnerMachine() ? copyFromHost : copyHere)(images, folder);
+  // It can take minutes, and the window would close over it.
+  setPageDirty(EXPORT_MARK, true);
+  const copying = (isPartnerMachine() ? copyFromHost : copyHere)(images, folder);
+  const outcome = await copying.finally(() => setPageDirty(EXPORT_MARK, false));
   await rememberFolder(folderSetting, folder);
   return outcome;
 }
 
 /** `missing` is what the toast calls the images that gave no copy. */
-export function reportExport({ folder, copied, notFound, notFetched }: ExportOutcome, missing: string): void {
+export function reportExport(
+  { folder, copied, notFound, failed, notFetched }: ExportOutcome,
+  missing: string,
+): void {
   const notes = [
     notFound.length > 0 ? `（${notFound.length} 张${missing}）` : "",
+    failed[0] ? `（${failed.length} 张复制失败：${failed[0].error}）` : "",
     notFetched > 0 ? `（${notFetched} 张从主机取回失败）` : "",
   ].join("");
   if (copied > 0) (notes ? toastError : toastSuccess)(`已导出 ${copied} 张${notes} 到：${folder}`);
@@ -48,13 +61,13 @@ export function reportExport({ folder, copied, notFound, notFetched }: ExportOut
 }
 
 async function copyHere(images: ExportRequest["images"], folder: string): Promise<ExportOutcome> {
-  const { exported, notFound } = await invoke("images:export", { ...images, outputDir: folder });
-  return { folder, copied: exported, notFound, notFetched: 0 };
+  const { exported, notFound, failed = [] } = await invoke("images:export", { ...images, outputDir: folder });
+  return { folder, copied: exported, notFound, failed, notFetched: 0 };
 }
 
 /** Without an output folder the host writes into a temporary one of its own. */
 async function copyFromHost(images: ExportRequest["images"], folder: string): Promise<ExportOutcome> {
-  const { paths = [], notFound } = await invoke("images:export", { ...images, outputDir: "" });
-  const { downloaded, failed } = await invoke("remote:download-files", { paths, destDir: folder });
-  return { folder, copied: downloaded, notFound, notFetched: failed.length };
+  const { paths = [], notFound, failed = [] } = await invoke("images:export", { ...images, outputDir: "" });
+  const download = await invoke("remote:download-files", { paths, destDir: folder });
+  return { folder, copied: download.downloaded, notFound, failed, notFetched: download.failed.length };
 }

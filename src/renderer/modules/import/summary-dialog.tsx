@@ -29,7 +29,7 @@ export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps
         disabled={importedNames.length === 0 || exporting.isPending}
         onClick={exporting.start}
       >
-        {`导出图片副本（${importedNames.length} 张）`}
+        {exporting.isPending ? "导出中…" : `导出图片副本（${importedNames.length} 张）`}
       </Button>
     </>
   );

@@ -44,6 +44,7 @@ it.each([{ storeId: 2, categoryId: 2, groupId: 2 }, { storeId: 2 }])(
     expect(result).toEqual({
       exported: 2,
       notFound: ["A_T_000003", "A_T_000004"],
+      failed: [],
       paths: [join(outputDir, "A_T_000002.jpg"), join(outputDir, "B_T_000009.png")],
     });
     expect(readTree(outputDir)).toEqual({ "A_T_000002.jpg": "two", "B_T_000009.png": "one" });
@@ -69,7 +70,7 @@ it("keeps an old item code with separators inside the folder", async () => {
   expect(readTree(outputDir)).toEqual({ "C_T_.._.._.._X_000001.jpg": "two" });
 });
 
-it.each<[string, () => unknown, object]>([
+it.each<[string, () => unknown, object, string]>([
   [
     "the disk fills",
     () => {
@@ -77,14 +78,21 @@ it.each<[string, () => unknown, object]>([
       fillDiskDuringNextCopy();
     },
     { "A_T_000001.png": "earlier" },
+    "磁盘空间不足",
   ],
-  ["its name cannot be taken", () => mkdirSync(join(outputDir, "A_T_000001.png"), { recursive: true }), {}],
-])("leaves no half copy and goes on when %s", async (_, arrange, kept) => {
+  [
+    "its name cannot be taken",
+    () => mkdirSync(join(outputDir, "A_T_000001.png"), { recursive: true }),
+    {},
+    "A_T_000001.png",
+  ],
+])("leaves no half copy and goes on when %s", async (_, arrange, kept, reason) => {
   arrange();
 
   expect(await gallery.exportImages({ outputDir, ids: [1, 2] })).toMatchObject({
     exported: 1,
-    notFound: ["A_T_000001"],
+    notFound: [],
+    failed: [{ file: "A_T_000001", error: expect.stringContaining(reason) }],
   });
   expect(readTree(outputDir)).toEqual({ ...kept, "A_T_000002.jpg": "two" });
 });

@@ -1,52 +1,53 @@
 import { copyFile } from "node:fs/promises";
-import { extname, resolve } from "node:path";
-import { createFileAtomically, pathExists } from "@main/lib/files";
-import { fsGuardService } from "@main/services/fs-guard";
+import { extname } from "node:path";
+import { pathExists } from "@main/lib/files";
+import { OutputFolder } from "@main/modules/batch";
 import { assertRootExists, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { errorMessage } from "@shared/errors";
 import { sanitizeFilename } from "@shared/filename";
 import type { IpcArgs, IpcData } from "@shared/ipc";
+import type { FileFailure } from "@shared/types";
 import { requireRoot } from "../archived-files";
-import { type ExportEntry, listEntriesByIds, listEntriesByNames } from "./export-repo";
+import { listEntriesByIds, listEntriesByNames } from "./export-repo";
 
 type ExportResult = Required<IpcData<"images:export">>;
 
-/** Copies images into a folder under their item codes. What cannot be copied is named in `notFound`. */
+/** Copies images into a folder under their item codes, over earlier copies. */
 export async function exportImages(request: IpcArgs<"images:export">[0]): Promise<ExportResult> {
   const { outputDir, ids, names, scope } = request;
   const root = requireRoot();
   // With the drive unplugged, each file would be reported as missing.
   assertRootExists(root);
   await settleInterruptedSwap();
-  await fsGuardService.ensureOutputWritable(outputDir);
+  const output = await OutputFolder.open(outputDir, []);
 
   const entries = ids?.length ? listEntriesByIds(ids, scope ?? {}) : listEntriesByNames(names ?? []);
   const paths: string[] = [];
   const notFound: string[] = [];
-  for (const entry of entries) {
-    const path = await exportOne(root, entry, outputDir);
-    if (path) paths.push(path);
-    else notFound.push(entry.exportName);
+  const failed: FileFailure[] = [];
+  for (const { exportName, filePath } of entries) {
+    const source = filePath && resolveLibraryFile(root, filePath);
+    if (!source || !(await pathExists(source))) {
+      notFound.push(exportName);
+      continue;
+    }
+    try {
+      paths.push(await exportOne(source, exportName, output));
+    } catch (error) {
+      logWarn("MAIN", `[gallery] 导出图片失败 ${exportName}: ${errorMessage(error)}`);
+      failed.push({ file: exportName, error: errorMessage(error) });
+    }
   }
   logInfo("MAIN", `[gallery] 导出图片：${paths.length}/${entries.length}`);
-  return { exported: paths.length, notFound, paths };
+  return { exported: paths.length, notFound, failed, paths };
 }
 
-async function exportOne(root: string, entry: ExportEntry, outputDir: string): Promise<string | null> {
-  const { exportName, filePath } = entry;
-  const source = filePath && resolveLibraryFile(root, filePath);
-  if (!source || !(await pathExists(source))) return null;
-
+async function exportOne(source: string, exportName: string, output: OutputFolder): Promise<string> {
   // Group codes of older versions may hold any character.
-  const target = resolve(outputDir, sanitizeFilename(exportName + (extname(source) || ".jpg")));
-  try {
-    // Half a design must never lie in the folder that the seller uploads, nor replace an earlier export.
-    await createFileAtomically(target, (tempPath) => copyFile(source, tempPath));
-    return target;
-  } catch (error) {
-    logWarn("MAIN", `[gallery] 导出图片失败 ${exportName}: ${errorMessage(error)}`);
-    return null;
-  }
+  const name = sanitizeFilename(exportName + (extname(source) || ".jpg"));
+  // Half a design must never lie in the folder that the seller uploads, nor replace an earlier export.
+  await output.create(name, (tempPath) => copyFile(source, tempPath));
+  return output.pathOf(name);
 }

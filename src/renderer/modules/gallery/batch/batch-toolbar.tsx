@@ -38,10 +38,10 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
       </Action>
       <Action
         hint="按货号导出所选图片的副本文件（不删除图库原图）"
-        disabled={isEmpty}
-        onClick={ops.doExportSelected}
+        disabled={isEmpty || ops.exporting.isPending}
+        onClick={ops.exporting.start}
       >
-        导出所选
+        {ops.exporting.isPending ? "导出中…" : "导出所选"}
       </Action>
       <Action
         hint="复用到其他店铺：只建引用不复制文件，目标店生成新货号"

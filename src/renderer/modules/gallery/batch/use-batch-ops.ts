@@ -1,5 +1,6 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { usePending } from "@renderer/lib/requests/use-pending";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { useMemo, useState } from "react";
 import { exportCopies, reportExport } from "../export-copies";
@@ -17,14 +18,15 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
   const [batchDeleting, setBatchDeleting] = useState(false);
   const ids = useMemo(() => [...selection.selectedIds], [selection.selectedIds]);
 
-  const doExportSelected = () =>
+  const exporting = usePending(() =>
     attempt(async () => {
       const title = `导出已选的 ${ids.length} 张图片（按货号命名）…`;
       // A reused image leaves under the item code that its cell shows.
       const images = { ids, scope: scopeQuery(useGalleryStore.getState().nav) };
       const outcome = await exportCopies({ images, title, folderSetting: "lastGalleryExportDir" });
       if (outcome) reportExport(outcome, "文件缺失");
-    });
+    }),
+  );
 
   async function doBatchUnavailable(): Promise<void> {
     setDialog(null);
@@ -49,7 +51,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
     setBatchDeleting(false);
   }
 
-  return { ids, dialog, setDialog, batchDeleting, doExportSelected, doBatchUnavailable, doBatchDelete };
+  return { ids, dialog, setDialog, batchDeleting, exporting, doBatchUnavailable, doBatchDelete };
 }
 
 function reportDeletion(deleted: number, skipped: number): void {

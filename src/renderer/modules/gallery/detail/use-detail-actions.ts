@@ -70,7 +70,8 @@ export function useDetailActions(
   return { question, ask, reveal, exportCopy, pickReplacement, replacement, availability, deletion };
 }
 
-function describeFailedExport({ notFound, notFetched }: ExportOutcome): string {
+function describeFailedExport({ notFound, failed, notFetched }: ExportOutcome): string {
+  if (failed[0]) return `导出失败：${failed[0].error}`;
   if (notFetched > 0) return "从主机取回导出文件失败";
   return isPartnerMachine() ? "导出失败（主机上未找到文件）" : `导出失败（${notFound[0] ?? "未知原因"}）`;
 }
