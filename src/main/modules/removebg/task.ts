@@ -13,7 +13,11 @@ export class RemoveBgTask implements Task<RemoveBgSummary> {
 
   constructor(private readonly params: RemoveBgParams) {}
 
-  async run(ctx: TaskContext): Promise<RemoveBgSummary> {
+  run(ctx: TaskContext): Promise<RemoveBgSummary> {
+    return removeBgService.keepModel(() => this.runBatch(ctx));
+  }
+
+  private async runBatch(ctx: TaskContext): Promise<RemoveBgSummary> {
     const { available, reason = "" } = removeBgService.getCapability();
     if (!available) throw new AppError("E_MODEL", reason);
     const output = await openBatch(this.params);

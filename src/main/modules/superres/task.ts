@@ -15,7 +15,11 @@ export class SuperResTask implements Task<SuperResSummary> {
 
   constructor(private readonly params: SuperResParams) {}
 
-  async run(ctx: TaskContext): Promise<SuperResSummary> {
+  run(ctx: TaskContext): Promise<SuperResSummary> {
+    return superResService.keepModel(() => this.enlargeAll(ctx));
+  }
+
+  private async enlargeAll(ctx: TaskContext): Promise<SuperResSummary> {
     const { available, reason, device } = superResService.getCapability();
     if (!available) throw new AppError("E_MODEL", reason || "超分模型不可用，请先在设置中配置");
     const { paths, outputDir } = this.params;

@@ -28,3 +28,18 @@ it("releases a replaced model when its last call has ended, and gives new calls 
   await holder.dispose();
   expect(released).toEqual([1, 2]);
 });
+
+it("does a whole batch with the model that it began with", async () => {
+  let loads = 0;
+  const holder = new ModelHolder(async () => {
+    const id = ++loads;
+    return { provider: { id, dispose: async () => {} }, capability: `model ${id}` };
+  }, "not loaded");
+  const ask = async () => [await holder.use(async ({ id }) => id, String), holder.getCapability()];
+  await holder.reload();
+
+  const batch = await holder.keepModel(async () => [await ask(), await holder.reload(), await ask()]);
+
+  expect(batch).toEqual([[1, "model 1"], "model 2", [1, "model 1"]]);
+  expect(await ask()).toEqual([2, "model 2"]);
+});

@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
 
 interface Provider {
@@ -10,8 +11,9 @@ export interface LoadOutcome<P, Capability> {
   capability: Capability;
 }
 
-interface Held<P> {
+interface Held<P, Capability> {
   provider: P;
+  capability: Capability;
   runningCalls: number;
 }
 
@@ -20,8 +22,10 @@ interface Held<P> {
  * it: the old model is released when its last call has ended, and new calls get the new one.
  */
 export class ModelHolder<P extends Provider, Capability> {
-  private held: Held<P> | null = null;
+  private held: Held<P, Capability> | null = null;
   private readonly inTurn = limitConcurrency(1);
+  /** The model of the batch that is asking. */
+  private readonly kept = new AsyncLocalStorage<Held<P, Capability>>();
 
   constructor(
     /** Never fails. It reads the settings itself, so that of several reloads the last loads the newest. */
@@ -30,7 +34,7 @@ export class ModelHolder<P extends Provider, Capability> {
   ) {}
 
   getCapability(): Capability {
-    return this.lastCapability;
+    return this.kept.getStore()?.capability ?? this.lastCapability;
   }
 
   async init(): Promise<void> {
@@ -41,7 +45,7 @@ export class ModelHolder<P extends Provider, Capability> {
     return this.inTurn(async () => {
       await this.letGo();
       const { provider, capability } = await this.load();
-      this.held = provider ? { provider, runningCalls: 0 } : null;
+      this.held = provider ? { provider, capability, runningCalls: 0 } : null;
       this.lastCapability = capability;
       return capability;
     });
@@ -57,13 +61,23 @@ export class ModelHolder<P extends Provider, Capability> {
     work: (provider: P) => Promise<T>,
     whyMissing: (capability: Capability) => string,
   ): Promise<T> {
+    return this.keepModel(async () => {
+      const held = this.kept.getStore();
+      if (!held) throw new Error(whyMissing(this.lastCapability));
+      return work(held.provider);
+    });
+  }
+
+  /** For a batch: all that `work` does is done by one model, though another may be chosen meanwhile. */
+  async keepModel<T>(work: () => Promise<T>): Promise<T> {
+    if (this.kept.getStore()) return work();
     const held = await this.inTurn(async () => {
-      if (!this.held) throw new Error(whyMissing(this.lastCapability));
-      this.held.runningCalls++;
+      if (this.held) this.held.runningCalls++;
       return this.held;
     });
+    if (!held) return work();
     try {
-      return await work(held.provider);
+      return await this.kept.run(held, work);
     } finally {
       if (--held.runningCalls === 0 && held !== this.held) await held.provider.dispose();
     }

@@ -41,7 +41,7 @@ export class ConvertExportTask implements Task<ConvertExportTaskResult> {
 
     const passes = new Passes(this.params, boards, folder, ctx);
     const failed = await passes.render(session, bleed);
-    const enlarged = superRes && (await passes.enlarge(superRes));
+    const enlarged = superRes && (await superResService.keepModel(() => passes.enlarge(superRes)));
     const compressed = compress && (await passes.compress(compress));
 
     const paths = passes.writtenPaths();

@@ -25,6 +25,7 @@ const INPUT_URI = `data:image/png;base64,${SENT_BASE64}`;
 /** Of a size that nobody asked for, and with an alpha channel of its own. */
 const RESULT = await plain(7, 7, "#0000ffff");
 const RESULT_BASE64 = RESULT.toString("base64");
+const TINY_BASE64 = (await plain(1, 1, "#0000ff")).toString("base64");
 
 vi.mock("node:timers/promises", async (importOriginal) => ({
   ...(await importOriginal<typeof import("node:timers/promises")>()),
@@ -35,11 +36,10 @@ vi.mock("node:timers/promises", async (importOriginal) => ({
 /** The service also offers the result for download, at "/result". */
 async function cloud(
   preset: SuperResCloudProvider,
-  answer: (request: ServedRequest, resultUrl: string) => Response,
+  answer: (request: ServedRequest, resultUrl: string) => Response | Promise<Response>,
 ) {
-  const { origin, requests } = await startHttpServer(
-    (request): Response =>
-      request.url === "/result" ? new Response(RESULT) : answer(request, `${origin}/result`),
+  const { origin, requests } = await startHttpServer((request): Response | Promise<Response> =>
+    request.url === "/result" ? new Response(RESULT) : answer(request, `${origin}/result`),
   );
   const provider = new CloudSuperResProvider({
     provider: preset,
@@ -73,6 +73,26 @@ it("says what to do when the service cannot be reached", async () => {
   });
   await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow("请检查网络和服务地址");
 });
+
+it.each(["jpeg", "png", "tiff"] as const)(
+  "keeps the colours of a %s with a profile of its own",
+  async (format) => {
+    const { provider } = await cloud("custom-http", async ({ body }) => {
+      // Most services go by the numbers alone.
+      const sent = Buffer.from(JSON.parse(body).image.split(",")[1], "base64");
+      return Response.json({
+        image: (await sharp(sent, { ignoreIcc: true }).png().toBuffer()).toString("base64"),
+      });
+    });
+    const red = { width: 16, height: 16, channels: 3, background: "#c83c28" } as const;
+    const wideGamut = await sharp({ create: red }).withIccProfile("p3").toFormat(format).toBuffer();
+
+    const result = await provider.process(wideGamut, 2, "upscale");
+
+    const [r = 0, g = 0, b = 0] = await sharp(result).raw().toBuffer();
+    expect(Math.max(Math.abs(r - 0xc8), Math.abs(g - 0x3c), Math.abs(b - 0x28))).toBeLessThan(4);
+  },
+);
 
 it("gets no rim from a service that enlarges what it is sent", async () => {
   const { provider } = await cloud("custom-http", ({ body }) =>
@@ -142,6 +162,7 @@ describe("an endpoint of the user's own", () => {
     [401, "bad key sk-1", "云端超分 API 错误 (HTTP 401): bad key ***"],
     [200, '{"code":0,"message":"busy"}', "火山视觉服务错误 (0): busy"],
     [200, '{"data":[]}', '云端超分 API 返回结构无法解析: {"data":[]}'],
+    [200, `{"image":"${TINY_BASE64}"}`, "云端返回的图片只有 1×1，比原图还小"],
     [200, `{"image":"${btoa("<svg xmlns='http://www.w3.org/2000/svg'/>")}"}`, "不是支持的图片格式"],
   ])("fails on %i %s", async (status, body, message) => {
     const { provider } = await cloud("custom-http", () => new Response(body, { status }));

@@ -1,4 +1,4 @@
-import { openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
+import { FULL_COLOUR, openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
 import { type CloudAccess, withoutSecrets } from "@main/services/cloud";
 import { throwIfCancelled } from "@main/services/task";
@@ -103,10 +103,14 @@ export class CloudSuperResProvider implements SuperResProvider {
     throwIfCancelled(shouldCancel);
     // Decoded first: a damaged file should fail before it is paid for.
     const input = await toRaster(openOwnPicture(buf));
-    const image = input.channels === 4 ? await pngWithoutAlpha(input) : buf;
     const { access, modelName } = this;
+    const image = await plainForm(buf, input);
     const answer = await this.call({ access, modelName, image, scale });
-    return finishUpscale(await toRaster(sharp(answer).removeAlpha()), input, scale, mode);
+    const enlarged = await toRaster(sharp(answer).removeAlpha());
+    if (enlarged.width < input.width || enlarged.height < input.height) {
+      throw new Error(`云端返回的图片只有 ${enlarged.width}×${enlarged.height}，比原图还小，没有放大`);
+    }
+    return finishUpscale(enlarged, input, scale, mode);
   }
 
   async dispose(): Promise<void> {}
@@ -121,9 +125,16 @@ export class CloudSuperResProvider implements SuperResProvider {
   }
 }
 
-/** A service would flatten the alpha onto a ground of its own choice, which then shows as a rim. */
-async function pngWithoutAlpha(picture: Raster): Promise<Buffer> {
-  return openRaster(await spreadColours(picture))
-    .png()
-    .toBuffer();
+/**
+ * What any service reads alike: sRGB colours, since a service drops the profile, and no alpha, which it would
+ * flatten onto a ground of its own choice that then shows as a rim. A picture of that form stays as it is.
+ */
+async function plainForm(buf: Buffer, picture: Raster): Promise<Buffer> {
+  const { format, space, hasProfile } = await openOwnPicture(buf).metadata();
+  const isCommon = ["png", "jpeg", "webp"].includes(format) && space !== "cmyk" && !hasProfile;
+  if (isCommon && picture.channels !== 4) return buf;
+
+  const plain = openRaster(await spreadColours(picture));
+  // As a PNG, a photo could exceed what the service accepts.
+  return (format === "jpeg" ? plain.jpeg({ quality: 95, ...FULL_COLOUR }) : plain.png()).toBuffer();
 }
