@@ -39,6 +39,14 @@ it("takes no relative path for the library", async () => {
   await expect(request("settings:set", { libraryRoot: "图库" })).rejects.toThrow("必须是绝对路径");
 });
 
+it.runIf(process.platform === "linux")(
+  "takes no folder for the library in which nothing can be written",
+  async () => {
+    await expect(request("settings:set", { libraryRoot: "/sys" })).rejects.toThrow(/图库文件夹.*写入/);
+    expect(await request("settings:get")).toMatchObject({ libraryRoot: "" });
+  },
+);
+
 it("loads the chosen provider, tells the pages what it can do, and rebuilds stale vectors", async () => {
   openTestDb({ images: [{ id: 1 }] });
   await useTinyModel();
