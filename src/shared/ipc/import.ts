@@ -13,8 +13,14 @@ export interface ImportChannels {
     result: ScanFolderResult;
   };
   "import:read-csv": { args: [{ paths: string[] }]; result: ScannedCsv[] };
-  /** With `hold`, the folder is not swept when idle: it stays until it is cleaned up or the application ends. */
-  "import:stage-files": { args: [{ filePaths: string[]; hold?: boolean }]; result: StageResult };
+  /**
+   * With `hold`, the folder is not swept when idle: it stays until it is cleaned up or the application ends.
+   * With `forImport`, a batch may be larger than the system's disk: "import:run" reads the rest in place.
+   */
+  "import:stage-files": {
+    args: [{ filePaths: string[]; hold?: boolean; forImport?: boolean }];
+    result: StageResult;
+  };
   /** Deletes a staging folder; any other folder is refused. */
   "import:cleanup-stage": { args: [{ dir: string }]; result: Nothing };
   "import:run": { args: [ImportParams]; result: { taskId: string } };

@@ -8,6 +8,7 @@ import {
   pickStageDir,
   stageFilesFromPaths,
 } from "@main/services/staging";
+import type { IpcArgs } from "@shared/ipc";
 import type { ImportParams, StageResult } from "@shared/types";
 import { submitImportTask } from "./task";
 
@@ -20,18 +21,27 @@ export function registerImportIpc(): void {
     libraryService.scanDropped(paths, { collectCsv: true, firstSubdirFallback }),
   );
   ipcHandle("import:read-csv", ({ paths }) => libraryService.readCsvByPaths(paths));
-  ipcHandle("import:stage-files", ({ filePaths, hold }) => stageInNewFolder(filePaths, hold));
+  ipcHandle("import:stage-files", stageInNewFolder);
   ipcHandle("import:cleanup-stage", ({ dir }) => cleanupStage(dir));
   ipcHandle("import:upload-begin", async () => ({ stageDir: await beginStageSession() }));
   ipcHandle("import:run", runImport);
 }
 
-async function stageInNewFolder(filePaths: string[], hold = false): Promise<StageResult> {
+async function stageInNewFolder(request: IpcArgs<"import:stage-files">[0]): Promise<StageResult> {
+  const { filePaths, hold, forImport } = request;
+  // Otherwise minutes of copying would come before the refusal.
+  if (forImport) libraryService.existingRoot();
+
   const stageDir = pickStageDir();
   if (hold) holdStageDir(stageDir);
-  const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths);
-  logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
-  return { stageDir, staged, skipped };
+  try {
+    const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, { mayLeave: forImport });
+    logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
+    return { stageDir, staged, skipped };
+  } catch (error) {
+    await cleanupStage(stageDir);
+    throw error;
+  }
 }
 
 function runImport(params: ImportParams): Promise<{ taskId: string }> {

@@ -5,6 +5,7 @@ export { ownLibraryFile } from "./own-folder";
 export * from "./path-safety";
 export { joinStoredPath, modernPath, pathKey, toStoredPath } from "./paths";
 export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
+export { compareNaturally } from "./scan-findings";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
 export { readBuckets } from "./trash/entries";
 export { listTrash } from "./trash/list";
