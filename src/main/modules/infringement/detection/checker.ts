@@ -64,8 +64,9 @@ export class Checker {
   private async checkContent(file: DesignFile): Promise<InfringementResultItem> {
     const { path, sha256 } = file;
     const filename = basename(path);
+    const reused = this.params.incremental && riskStore.getCurrentResult(sha256);
+    if (reused) return { ...reused, path, filename };
     const stored = riskStore.getCachedResult(sha256);
-    if (stored && this.params.incremental) return { ...stored, path, filename };
 
     const local = await this.gatherLocal(path, sha256, stored);
     await file.assertUnchanged();

@@ -210,14 +210,42 @@ describe("against the risk library", () => {
     ]);
   });
 
-  it("takes a stored result as it stands when incremental", async () => {
-    await checkDesign();
+  it("takes a stored result over when incremental, unless the very file has become a violation since", async () => {
+    await addViolation(other);
+    const third = (await makeImages(folder, 1, { seed: 3 }))[0]!;
+    await check([design, third]);
     await addViolation(design);
 
-    const summary = await check([copyOfDesign("copy.png"), other], { incremental: true });
+    const summary = await check([copyOfDesign("copy.png"), third], { incremental: true });
 
-    expect(summary).toMatchObject({ cacheHits: 1, notChecked: 1, none: 1 });
+    expect(summary).toMatchObject({ cacheHits: 2, high: 1, none: 1 });
     expect(summary.items[0]).toMatchObject({ filename: "copy.png", fromCache: true });
+  });
+
+  it("shows and exports no all-clear for a file that has become a violation since", async () => {
+    await addViolation(other);
+    const { batchId, items, scannedAt } = await check([design]);
+    const { sha256 } = items[0]!;
+    const shown = async () => [
+      (await request("infringement:batch", { batchId }))?.items[0]?.conclusion,
+      (await request("infringement:badges", { shas: [sha256] }))[sha256]?.exportGroup,
+    ];
+    const exportAsReady = () =>
+      request("infringement:export-images", {
+        items: [{ ...items[0]!, group: "ready" }],
+        outputDir: tempDir(),
+        organizeByGroup: false,
+        scannedAt,
+      });
+    expect(await shown()).toEqual(["none", "ready"]);
+    await exportAsReady();
+
+    const { id } = await addViolation(design);
+    expect(await shown()).toEqual(["high", "reject"]);
+    await expect(exportAsReady()).rejects.toThrow("已列入风险库");
+
+    await request("risk:update", { ids: [id], enabled: false });
+    expect(await shown()).toEqual(["none", "ready"]);
   });
 
   it("keeps the results of a cancelled check, but no batch and no hits", async () => {
