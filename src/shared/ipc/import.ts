@@ -2,14 +2,17 @@ import type { ImportParams, ScanFolderResult, ScannedCsv, StageResult } from "@s
 import type { Nothing } from "./results";
 
 export interface ImportChannels {
-  /** With `firstSubdirFallback`, a folder without images is replaced by its first subfolder. */
+  /**
+   * With `firstSubdirFallback`, a folder without images is replaced by its first subfolder. With `anySize`,
+   * images count that are too large for the library.
+   */
   "import:scan-folder": {
-    args: [{ folder: string; firstSubdirFallback?: boolean }];
+    args: [{ folder: string; firstSubdirFallback?: boolean; anySize?: boolean }];
     result: ScanFolderResult;
   };
   /** Files and folders mixed; folders are scanned as above. */
   "import:scan-dropped": {
-    args: [{ paths: string[]; firstSubdirFallback?: boolean }];
+    args: [{ paths: string[]; firstSubdirFallback?: boolean; anySize?: boolean }];
     result: ScanFolderResult;
   };
   "import:read-csv": { args: [{ paths: string[] }]; result: ScannedCsv[] };

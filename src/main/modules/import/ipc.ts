@@ -14,11 +14,11 @@ import { submitImportTask } from "./task";
 
 /** None of these is an exclusive write: a page may scan and stage while a task executes. */
 export function registerImportIpc(): void {
-  ipcHandle("import:scan-folder", ({ folder, firstSubdirFallback }) =>
-    libraryService.scanImages(folder, { collectCsv: true, firstSubdirFallback }),
+  ipcHandle("import:scan-folder", ({ folder, ...options }) =>
+    libraryService.scanImages(folder, { ...options, collectCsv: true }),
   );
-  ipcHandle("import:scan-dropped", ({ paths, firstSubdirFallback }) =>
-    libraryService.scanDropped(paths, { collectCsv: true, firstSubdirFallback }),
+  ipcHandle("import:scan-dropped", ({ paths, ...options }) =>
+    libraryService.scanDropped(paths, { ...options, collectCsv: true }),
   );
   ipcHandle("import:read-csv", ({ paths }) => libraryService.readCsvByPaths(paths));
   ipcHandle("import:stage-files", stageInNewFolder);
