@@ -1,3 +1,4 @@
+export { countDesignsAt } from "./designs-at";
 export { isSkippedName, isSupportedImageName } from "./file-kinds";
 export { libraryService } from "./library-service";
 export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
