@@ -2,7 +2,8 @@ import { openTestDb } from "@kit/db";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
 import { request, testShell } from "@kit/shell";
-import { gate } from "@kit/tasks";
+import { gate, occupyLane } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
 import { embeddingService } from "@main/services/embedding";
 import { taskManager } from "@main/services/task";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -33,6 +34,19 @@ it("stores and announces nothing of a patch that is refused", async () => {
   });
 
   expect([await request("settings:get"), sentChannels()]).toEqual([before, []]);
+});
+
+it("keeps the library's folder while a task works in it, and changes everything else", async () => {
+  const freeLane = await occupyLane();
+
+  await expect(request("settings:set", { libraryRoot: tempDir() })).rejects.toMatchObject({
+    code: "E_TASK_RUNNING",
+  });
+  expect(await request("settings:set", { theme: "dark" })).toMatchObject({ libraryRoot: "", theme: "dark" });
+
+  await freeLane();
+  const libraryRoot = tempDir();
+  expect(await request("settings:set", { libraryRoot })).toMatchObject({ libraryRoot });
 });
 
 it("takes no relative path for the library", async () => {

@@ -10,6 +10,7 @@ import { describeError, logError } from "@main/services/logger";
 import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
+import { taskManager } from "@main/services/task";
 import type { IpcData } from "@shared/ipc";
 import type { AppSettings } from "@shared/types";
 
@@ -59,7 +60,13 @@ const SIDE_EFFECTS: readonly SideEffect[] = [
 
 /** A refused patch changes nothing. A stored one stands, and is announced, whatever its side effects do. */
 export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSettings> {
+  if (patch.libraryRoot === undefined) return storeAndApply(patch);
   if (patch.libraryRoot) await assertWritableIfThere(patch.libraryRoot);
+  // An import that runs would find neither its folders nor its copies in another library.
+  return taskManager.runExclusively(() => storeAndApply(patch));
+}
+
+async function storeAndApply(patch: Partial<AppSettings>): Promise<AppSettings> {
   settingsService.update(patch);
   for (const effect of SIDE_EFFECTS) {
     if (effect.fields.some((field) => patch[field] !== undefined)) await applyOrLog(effect);

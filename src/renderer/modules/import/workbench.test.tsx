@@ -161,6 +161,21 @@ describe("the submission", () => {
     expect([draft().draftCount, api.sent("import:cleanup-stage")]).toEqual([1, []]);
   });
 
+  it.each([
+    ["shows the group of the import", true, GROUP],
+    ["leaves the gallery alone when it was minimised meanwhile", false, { ...GROUP, groupId: 9 }],
+  ])("%s", async (_, staysOpen, place) => {
+    const runs = holdReplies();
+    await openWith(["1.png"], { "import:run": runs.handler });
+    await submit();
+    gallery.goTo({ ...GROUP, groupId: 9 });
+    if (!staysOpen) await clickButtons("收起");
+
+    await runs.answer(0, { taskId: "t" });
+
+    expect(gallery.place()).toEqual(place);
+  });
+
   it("keeps the draft after a failure, and uses the staged copies again only for the same rows", async () => {
     const api = await openWith(["1.png", "2.png"], { "import:run": () => Promise.reject(new Error("忙")) });
     await submit();
