@@ -87,6 +87,8 @@ export function dropSnapshotsByBatch(id: number, batchId: string | null): void {
   if (!entry) return;
 
   const remaining = entry.mergedRecords.filter((snapshot) => (snapshot.batchId ?? null) !== batchId);
+  const latest = entry.mergedRecords.at(-1);
+  if (latest?.switchedOn && latest.batchId === batchId) setEnabled([id], false);
   const winner = mostAuthoritative(remaining);
   if (!winner) {
     update(id, toColumns({}, entry.keywords, []));
