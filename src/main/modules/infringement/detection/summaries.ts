@@ -19,7 +19,7 @@ function withCurrentVerdicts(summary: InfringementSummary | null): InfringementS
   if (!summary || !Array.isArray(summary.items)) return null;
   const items = asOfNow(
     summary.items.map((item) => ({
-      ...withoutWrongAllClear(item),
+      ...withAnswersReadAnew(item),
       review: riskStore.getReview(item.sha256),
     })),
   );
@@ -27,8 +27,9 @@ function withCurrentVerdicts(summary: InfringementSummary | null): InfringementS
 }
 
 /** A past check can still be exported, and an earlier version may have misread the cloud's answer in it. */
-function withoutWrongAllClear(item: InfringementResultItem): InfringementResultItem {
-  if (item.conclusion !== "none" || !includesCloud(item.coverage)) return item;
+function withAnswersReadAnew(item: InfringementResultItem): InfringementResultItem {
+  const isSettled = item.conclusion === "high" || item.conclusion === "medium";
+  if (isSettled || !(includesCloud(item.coverage) || item.findings.length > 0)) return item;
   const cloudRaw = riskStore.getCloudAnswers(item.sha256);
   const { cloudRaw: _answers, ...judged } = judgeAnswersAnew({ ...item, cloudRaw });
   return judged;

@@ -12,6 +12,7 @@ import {
   makeDesign,
   WHITE_LETTERING,
 } from "@kit/designs";
+import { failWrites } from "@kit/failing-db";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { ADVERTISING, AIGC, type ModerationCloud } from "@kit/moderation-cloud";
@@ -467,6 +468,32 @@ describe("with the cloud", () => {
     await expect(file.assertUnchanged()).rejects.toThrow("检测期间被修改");
   });
 
+  it("lets a service's finding stand when the other fails, and names the one that is missing", async () => {
+    cloud.flag(design, { label: "logo" });
+    cloud.failing.add(ADVERTISING);
+
+    const { batchId, items } = await check([design], { cloud: true });
+
+    const found = { conclusion: "high", coverage: "cloud_only", findings: [{ label: "logo" }] };
+    expect(items).toMatchObject([
+      { ...found, signals: [{ detail: expect.stringMatching("缺「营销素材检测」的结果") }] },
+    ]);
+    // As an earlier version stored it.
+    const misread = JSON.stringify({ items: [{ ...items[0], conclusion: "not_checked", coverage: "none" }] });
+    dbService.connection.prepare("UPDATE infringement_batches SET summary_json = ?").run(misread);
+    expect(await request("infringement:batch", { batchId })).toMatchObject({ high: 1, items: [found] });
+  });
+
+  it("stops paying once a result cannot be stored", async () => {
+    const paths = await makeImages(folder, 9, { seed: 20 });
+    failWrites("INSERT ON infringement_results");
+
+    await expect(check(paths, { cloud: true })).rejects.toThrow("以免继续产生云端费用");
+
+    // Three are under way at a time.
+    expect(new Set(cloud.paidCalls.map(({ sha256 }) => sha256)).size).toBeLessThanOrEqual(3);
+  });
+
   it("calls a design unchecked after a failure, and then pays only for what is missing", async () => {
     cloud.failing.add(ADVERTISING);
     const { items, cloudCalled } = await check([other], { cloud: true });
@@ -477,6 +504,8 @@ describe("with the cloud", () => {
         signals: [{ label: "云端检测未完成", detail: expect.stringContaining("（588）") }],
       },
     ]);
+
+    expect((await check([other])).items).toMatchObject([{ conclusion: "not_checked" }]);
 
     cloud.failing.clear();
     expect((await check([other], { cloud: true })).items).toMatchObject([
