@@ -28,3 +28,16 @@ export function travel(history: History, steps: 1 | -1): History {
   const index = history.index + steps;
   return history.entries[index] ? { entries: history.entries, index } : history;
 }
+
+/** Changes the boards in every entry, for what no undo may bring back. Steps that did only that fall away. */
+export function amend({ entries, index }: History, change: (item: BoardItem) => BoardItem): History {
+  const amended = entries.map((items) => items.map(change));
+  const isStep = (items: BoardItem[], at: number) => !isSame(items, amended[at - 1]);
+  return { entries: amended.filter(isStep), index: amended.slice(0, index + 1).filter(isStep).length - 1 };
+}
+
+function isSame(items: BoardItem[], others?: BoardItem[]): boolean {
+  return items.every(
+    (item, at) => item === others?.[at] || JSON.stringify(item) === JSON.stringify(others?.[at]),
+  );
+}

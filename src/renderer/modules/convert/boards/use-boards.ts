@@ -3,7 +3,7 @@
 import type { BoardItem } from "@shared/types";
 import { useState } from "react";
 import { createStore, useStore } from "zustand";
-import { type History, record, startHistory, travel } from "./history";
+import { amend, type History, record, startHistory, travel } from "./history";
 
 export type Boards = ReturnType<typeof useBoards>;
 export type BoardActions = ReturnType<typeof createActions>;
@@ -67,6 +67,8 @@ function createActions({ getState, setState }: ReturnType<typeof createBoardStor
       commit((item) => (isSelected(item) ? change(item) : item), label),
     updateItem: (id: string, patch: Partial<BoardItem>) =>
       commit((item) => (item.id === id ? { ...item, ...patch } : item)),
+    amendHistory: (change: (item: BoardItem) => BoardItem) =>
+      setState({ history: amend(getState().history, change) }),
     undo: () => setState({ history: travel(getState().history, -1) }),
     redo: () => setState({ history: travel(getState().history, 1) }),
 

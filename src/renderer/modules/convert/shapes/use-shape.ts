@@ -43,10 +43,7 @@ export function useConvertShape(session: ConvertSession, { selectedItems, action
     },
     async deleteTemplate(id: number): Promise<void> {
       if (!(await templates.remove(id))) return;
-      actions.commit(
-        (item) => (templateIdOf(item) === id ? { ...item, clipShape: undefined } : item),
-        "shape",
-      );
+      actions.amendHistory((item) => (templateIdOf(item) === id ? { ...item, clipShape: undefined } : item));
     },
   };
 }
