@@ -48,14 +48,13 @@ interface TargetChipProps {
 
 /** Says what size will be delivered, and opens the editor. */
 export function TargetChip({ target, bleed, open, onOpenChange }: TargetChipProps) {
-  const isLeftOut = bleed.isAvailable && !bleed.isIncluded;
-  const withBleed = isLeftOut ? "仅成品" : `交付 ${formatSize(bleedOutputSize(target, bleed.spec))}`;
+  const withBleed = bleed.isLeftOut ? "仅成品" : `交付 ${formatSize(bleedOutputSize(target, bleed.spec))}`;
   return (
     <Button
       size="sm"
       aria-expanded={open}
       title={
-        isLeftOut
+        bleed.isLeftOut
           ? "本次导出仅成品图（不含出血）；可在底部导出栏切回「含出血」"
           : "点击调整本次导出的出血/预留边"
       }

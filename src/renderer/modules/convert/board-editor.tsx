@@ -29,7 +29,7 @@ export function BoardEditor({ session, bleed, tools, onExit }: BoardEditorProps)
   const shape = useConvertShape(session, boards, tools);
   const pick = usePointPick(target, boards.actions);
   const cutout = useConvertRemoveBg(boards);
-  const exporter = useConvertExport(session, boards, bleed.exported, tools);
+  const exporter = useConvertExport(session, boards, bleed, tools);
 
   const { actions } = boards;
   const { remember } = tools;

@@ -113,7 +113,7 @@ describe("the toolbar", () => {
     expect(api.sent("convert:export")).toMatchObject([{ format: "png" }]);
   });
 
-  it("takes a template from its boards only once it is deleted", async () => {
+  it("takes a template from its boards only once it is deleted, and then for good", async () => {
     const cut = testBoard({ id: "b", clipShape: { kind: "custom", templateId: 7 } });
     const api = await openEditor([testBoard(), cut], { "convert:template-delete": refuse });
     pressBoard("a");
@@ -121,7 +121,9 @@ describe("the toolbar", () => {
     expect(button("↶ 撤销").disabled).toBe(true);
 
     api.handlers["convert:template-delete"] = () => {};
-    await press("删除模板（已应用的画板将回退为方形）", "删除");
+    fireEvent.click(screen.getByTitle(/^应用「梳子」/));
+    await press("圆形", "删除模板（已应用的画板将回退为方形）", "删除", "↶ 撤销");
+    expect(button("↶ 撤销").disabled).toBe(true);
     expect((await boardsNow(api))[1]).toEqual(testBoard({ id: "b" }));
   });
 
@@ -218,6 +220,20 @@ describe("the export", () => {
     );
   });
 
+  it("says before and after that it leaves a typed bleed out", async () => {
+    const api = await openEditor([testBoard()]);
+    await press("全选", "浏览…", "目标 1000×1000 · 无出血");
+    await type(screen.getByLabelText("上"), "10");
+    await press("处理图片（1）");
+    screen.getByText(/^只导出成品尺寸，不含设定的出血/);
+
+    await press("开始处理", "含出血");
+    await endTask(api, { status: "finished", result: { ...RESULT, deliver: null } });
+    expect(toastsShown().at(-1)).toBe("success: 已导出 1 张图片到 /out。只导出了成品尺寸，不含设定的出血");
+    await press("处理图片（1）");
+    expect(screen.queryByText(/^只导出成品尺寸/)).toBeNull();
+  });
+
   it("says beforehand how many files it replaces, and takes another folder", async () => {
     const folders = ["/full", "/empty"];
     const api = await openEditor([testBoard({ name: "a.b.tif" }), testBoard({ id: "b" })], {
@@ -265,7 +281,7 @@ describe("the export", () => {
 
     await endTask(api, task);
     expect([button("处理图片（1）").disabled, button("退出编辑").disabled]).toEqual([false, false]);
-    expect(getNavBlockReason("convert")).toBeNull();
+    await waitFor(() => expect(getNavBlockReason("convert")).toBeNull());
     expect(api.sent("remote:download-files")).toEqual([]);
   });
 

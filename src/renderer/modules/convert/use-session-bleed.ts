@@ -10,12 +10,14 @@ export function useSessionBleed(session: ConvertSession | null) {
   const [state, setState] = useState(() => firstState(session));
   if (state.session !== session) setState(firstState(session));
   const { spec, isIncluded } = state;
+  const isAvailable = hasBleed(spec);
 
   return {
     spec,
     /** Whether a side is above 0. */
-    isAvailable: hasBleed(spec),
+    isAvailable,
     isIncluded,
+    isLeftOut: isAvailable && !isIncluded,
     /** What the boards show and the export gets. */
     exported: isIncluded ? spec : ZERO_BLEED,
     change: (patch: Partial<BleedSpec>) =>

@@ -50,7 +50,7 @@ export function ExportBar({ target, bleed, tools, exporter }: ExportBarProps) {
         <OutputFolder tools={tools} />
         <SuperResOption tools={tools} superRes={exporter.superRes} />
         <CompressOption tools={tools} hasShapes={exporter.hasShapes} />
-        <ProcessButton tools={tools} exporter={exporter} />
+        <ProcessButton {...{ bleed, tools, exporter }} />
       </div>
     </PinnedBar>
   );
@@ -124,7 +124,7 @@ function OutputFolder({ tools: { outputDir, chooseOutputDir } }: { tools: Tools 
   );
 }
 
-function ProcessButton({ tools, exporter }: { tools: Tools; exporter: Exporter }) {
+function ProcessButton({ bleed, tools, exporter }: Omit<ExportBarProps, "target">) {
   const { outputDir, chooseOutputDir } = tools;
   const { task, count, refusal } = exporter;
   const [confirming, setConfirming] = useState(false);
@@ -157,6 +157,11 @@ function ProcessButton({ tools, exporter }: { tools: Tools; exporter: Exporter }
       >
         <p>{`你已经选择了 ${count} 张图片，开始处理吗？`}</p>
         <p className="mt-1 text-xs text-gray-500">{`输出目录：${outputDir}`}</p>
+        {bleed.isLeftOut && (
+          <p className="mt-2 text-warning">
+            只导出成品尺寸，不含设定的出血。需要出血，请先取消，再在导出栏选「含出血」。
+          </p>
+        )}
         <ReplacedFiles
           outputDir={outputDir}
           folderTitle={FOLDER_TITLE}

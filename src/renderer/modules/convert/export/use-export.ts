@@ -6,9 +6,10 @@ import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { isPartnerMachine, useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { useToastStore } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
-import type { BleedSpec, ConvertExportTaskResult, ConvertSession, SuperResScale } from "@shared/types";
+import type { ConvertExportTaskResult, ConvertSession, SuperResScale } from "@shared/types";
 import { useEffect, useRef } from "react";
 import type { Boards } from "../boards/use-boards";
+import type { SessionBleed } from "../use-session-bleed";
 import type { Tools } from "../use-tools";
 import {
   exportOptions,
@@ -26,18 +27,21 @@ const LEAVE_QUESTION =
 
 export type Exporter = ReturnType<typeof useConvertExport>;
 
-export function useConvertExport(session: ConvertSession, boards: Boards, bleed: BleedSpec, tools: Tools) {
+export function useConvertExport(session: ConvertSession, boards: Boards, bleed: SessionBleed, tools: Tools) {
   const { prefs, outputDir } = tools;
   const syncBoards = useSessionSync(session);
   const superRes = useSuperRes(prefs.srScale);
   /** On a partner machine, the folder into which the running export's files will be fetched. */
   const receivingDir = useRef<string | null>(null);
+  const leftOutBleed = useRef(false);
 
   const task = useTask<ConvertExportTaskResult | undefined>("export", {
     announcesFinish: true,
     async onFinished(result) {
+      const bleedNote = leftOutBleed.current && "只导出了成品尺寸，不含设定的出血";
       const { kind, message } = await finish(result, receivingDir.current);
-      useToastStore.getState().push(kind, result?.passError ? `${message}。${result.passError}` : message);
+      const notes = [message, bleedNote, result?.passError].filter(Boolean);
+      useToastStore.getState().push(kind, notes.join("。"));
     },
   });
 
@@ -50,13 +54,14 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
   async function submit(): Promise<{ taskId: string }> {
     await syncBoards(boards.items);
     receivingDir.current = isPartnerMachine() ? outputDir : null;
+    leftOutBleed.current = bleed.isLeftOut;
     const submitted = await invoke("convert:export", {
       ...exportOptions({ ...prefs, srScale: superRes.scale }),
       sessionId: session.id,
       itemIds: boards.selectedItems.map(({ id }) => id),
       // A folder of this machine means nothing to a host, which then writes into one of its own.
       outputDir: receivingDir.current === null ? outputDir : "",
-      bleed,
+      bleed: bleed.exported,
     });
     void rememberFolder("lastConvertOutputDir", outputDir);
     return submitted;
@@ -69,7 +74,7 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
     count: boards.selected.size,
     /** Whether a selected board is cut to a shape, which only PNG can hold. */
     hasShapes: hasClipShapeNonSquare(boards.selectedItems, session.target),
-    refusal: exportRefusal(boards.selectedItems, session.target, bleed, prefs.format),
+    refusal: exportRefusal(boards.selectedItems, session.target, bleed.exported, prefs.format),
     superRes,
   };
 }
