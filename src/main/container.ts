@@ -19,10 +19,10 @@ import { registerSuperResIpc } from "./modules/superres";
 import { registerTrashIpc } from "./modules/trash";
 import { registerWorkflowIpc, workflowEngine } from "./modules/workflow";
 import {
+  closeRemoteConnection,
   initRemoteConnection,
   recallHostCopy,
   registerRemoteIpc,
-  stopRemoteHealthCheck,
 } from "./remote-connection";
 import { applyServerModeSettings, stopServer } from "./server-host";
 import { dbService } from "./services/db";
@@ -92,7 +92,7 @@ const START_UP: Step[] = [
 /** The lane is drained before the models and the database go, because a running task uses them. */
 const SHUTDOWN: Step[] = [
   () => workflowEngine.stop(),
-  stopRemoteHealthCheck,
+  closeRemoteConnection,
   stopTempSweeper,
   stopServer,
   () => taskManager.drain(),

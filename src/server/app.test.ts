@@ -1,4 +1,7 @@
+import { once } from "node:events";
+import { get, request } from "node:http";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { serveStandIn } from "@kit/stand-in-host";
 import { tempDir } from "@kit/temp";
 import { systemError, writeTree } from "@kit/tree";
@@ -61,6 +64,39 @@ it("shakes hands unless the partner names another version", async () => {
   for (const version of ["3", "0", "x"])
     expect(await ask(`/api/v1/handshake?version=${version}`)).toEqual([200, info]);
   expect(await ask("/api/v1/handshake?version=04")).toEqual([409, "E_VERSION_MISMATCH"]);
+});
+
+it.each([
+  ["192.168.1.5:5231", 200],
+  ["[fe80::1]:5231", 200],
+  ["LAPTOP:5231", 200],
+  ["laptop.local", 200],
+  ["laptop.stranger.example:5231", 403],
+  ["127.0.0.1.stranger.example", 403],
+])("answers the handshake for %s with %i", async (host, status) => {
+  const { baseUrl } = (await serveStandIn()).address;
+  const request = get(`${baseUrl}/api/v1/handshake`, { headers: { host } });
+  const [response] = await once(request, "response");
+
+  expect(response.resume().statusCode).toBe(status);
+});
+
+it("holds few unfinished uploads, and takes the others afterwards", async () => {
+  const { baseUrl, token } = (await serveStandIn()).address;
+  const upload = () => {
+    const headers = { authorization: `Bearer ${token}`, "content-type": "application/octet-stream" };
+    return request(`${baseUrl}${UPLOAD}?stageDir=/s&filename=a.png`, { method: "POST", headers });
+  };
+  const stalled = Array.from({ length: 4 }, () => upload().on("error", () => {}));
+  for (const each of stalled) each.write("half");
+  const last = upload();
+  last.end("whole");
+  const answered = once(last, "response").then(([response]) => response.resume().statusCode);
+
+  expect(await Promise.race([answered, sleep(200)])).toBeUndefined();
+  stalled[0]?.destroy();
+  expect(await answered).toBe(200);
+  for (const each of stalled) each.destroy();
 });
 
 it.each<[string, string, number, unknown]>([

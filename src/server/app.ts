@@ -1,4 +1,5 @@
 import { createHash, timingSafeEqual } from "node:crypto";
+import { isIP } from "node:net";
 import { LAN_API_PREFIX, LAN_API_VERSION, LAN_FEATURES_V2, type LanHandshakeInfo } from "@shared/api";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { ServerAppDeps } from "./deps";
@@ -9,12 +10,21 @@ import { addSnapshotRoutes } from "./snapshot-routes";
 
 /** Room for the ids of a whole library, or for an import's metadata. */
 const JSON_LIMIT_BYTES = 32 * 1024 * 1024;
+/** For a request's last byte: a picture of 60 MB on a slow wireless line takes five minutes. */
+const REQUEST_LIMIT_MS = 600_000;
+/** Each costs a file handle, of which an import needs its own. */
+const MAX_CONNECTIONS = 300;
 
 /** The service with all its routes, not yet listening. Only a host ever loads the framework. */
 export async function buildServerApp(deps: ServerAppDeps): Promise<FastifyInstance> {
   const { fastify } = await import("fastify");
   // A partner in mid-download must not keep the host from quitting.
-  const app = fastify({ forceCloseConnections: true, bodyLimit: JSON_LIMIT_BYTES });
+  const app = fastify({
+    forceCloseConnections: true,
+    bodyLimit: JSON_LIMIT_BYTES,
+    requestTimeout: REQUEST_LIMIT_MS,
+  });
+  app.server.maxConnections = MAX_CONNECTIONS;
   // Without parsers out here, nobody can make the host read a body by posting it to an unknown route.
   const parseJson = app.getDefaultJsonParser("error", "error");
   app.removeAllContentTypeParsers();
@@ -42,6 +52,9 @@ export async function buildServerApp(deps: ServerAppDeps): Promise<FastifyInstan
 }
 
 async function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: FastifyReply) {
+  if (!isLocalName(request.hostname)) {
+    return refuse(reply, 403, "E_REMOTE_BAD_URL", "请用主机的 IP 地址连接");
+  }
   const version = Number(queryValue(request, "version"));
   if (Number.isFinite(version) && version > 0 && version !== LAN_API_VERSION) {
     const message = `客户端 API v${version} 与服务端 v${LAN_API_VERSION} 不兼容，请升级客户端`;
@@ -55,6 +68,15 @@ async function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: F
     libraryRoot: deps.getLibraryRoot() ?? "",
     vectorSpace: await deps.getVectorSpace?.(),
   } satisfies LanHandshakeInfo;
+}
+
+/**
+ * Any web page can lead a domain of its own to this machine, and then reads the answers as that domain's. No
+ * domain of the internet is an address, ends in ".local" or is a single word.
+ */
+function isLocalName(hostname: string): boolean {
+  const name = hostname.replace(/^\[|\]$/g, "");
+  return isIP(name) !== 0 || /^[^.]+(\.local)?$/i.test(name);
 }
 
 function checkToken(token: string | null, request: FastifyRequest, reply: FastifyReply) {

@@ -1,6 +1,7 @@
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { extname } from "node:path";
+import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { LAN_API_PREFIX, type LanErrorEnvelope } from "@shared/api";
 import { CLIP_TEMPLATE_EXTENSIONS } from "@shared/constants";
 import { type AppErrorCode, errorCode, errorMessage } from "@shared/errors";
@@ -10,6 +11,8 @@ import { queryValue, refuse } from "./requests";
 
 /** Room for one image of the largest size that is archived. */
 const UPLOAD_LIMIT_BYTES = 60 * 1024 * 1024;
+/** Each is held in memory. The others wait on the line. */
+const UPLOADS_AT_ONCE = 4;
 
 const MIME_BY_EXT: Record<string, string> = {
   ".jpg": "image/jpeg",
@@ -22,10 +25,10 @@ const MIME_BY_EXT: Record<string, string> = {
 };
 
 export function addFileRoutes(app: FastifyInstance, deps: ServerAppDeps): void {
+  const inTurn = limitConcurrency(UPLOADS_AT_ONCE);
   app.addContentTypeParser(
     "application/octet-stream",
-    { parseAs: "buffer", bodyLimit: UPLOAD_LIMIT_BYTES },
-    (_request, bytes, done) => done(null, bytes),
+    (_request: FastifyRequest, body: AsyncIterable<Buffer>) => inTurn(() => readUpload(body)),
   );
   app.get(`${LAN_API_PREFIX}/files/raw`, (request, reply) => sendFile(deps, request, reply));
   app.post(`${LAN_API_PREFIX}/upload/staging`, (request, reply) => receiveUpload(deps, request, reply));
@@ -63,6 +66,17 @@ async function receiveUpload(deps: ServerAppDeps, request: FastifyRequest, reply
     deps.onUploadError?.("upload", error);
     return refuseStaging(reply, error, "E_UPLOAD_FAILED");
   }
+}
+
+async function readUpload(body: AsyncIterable<Buffer>): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let length = 0;
+  for await (const piece of body) {
+    length += piece.length;
+    if (length > UPLOAD_LIMIT_BYTES) throw Object.assign(new Error("图片过大"), { statusCode: 413 });
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
 }
 
 async function listUploads(deps: ServerAppDeps, request: FastifyRequest, reply: FastifyReply) {

@@ -1,8 +1,8 @@
 import type { AddressInfo } from "node:net";
-import { networkInterfaces } from "node:os";
 import type { LanServerStatus } from "@shared/api";
 import { errorMessage } from "@shared/errors";
 import type { FastifyInstance } from "fastify";
+import { lanAddresses } from "./addresses";
 
 /** Makes an application listen on the local network, and stops it. A stopped one is not started again. */
 export class LanServerHost {
@@ -18,16 +18,20 @@ export class LanServerHost {
     return this.listening?.port ?? null;
   }
 
-  /** Worked out on every read, because a laptop changes networks. */
-  get lanUrl(): string | null {
-    return this.running ? `http://${resolveLanIpv4() ?? "127.0.0.1"}:${this.port}` : null;
+  /** The likeliest first. Worked out on every read, because a laptop changes networks. */
+  get lanUrls(): string[] {
+    if (!this.running) return [];
+    const addresses = lanAddresses();
+    return (addresses.length > 0 ? addresses : ["127.0.0.1"]).map(
+      (address) => `http://${address}:${this.port}`,
+    );
   }
 
   async start(app: FastifyInstance, { port }: { port: number }): Promise<void> {
     if (this.running) return;
     await app.listen({ host: "0.0.0.0", port });
     this.listening = { app, port: (app.server.address() as AddressInfo).port };
-    this.log(`[lan-server] 已启动: ${this.lanUrl}`);
+    this.log(`[lan-server] 已启动: ${this.lanUrls[0]}`);
   }
 
   async stop(): Promise<void> {
@@ -43,16 +47,7 @@ export class LanServerHost {
   }
 
   status(enabled: boolean, error: string | null = null): Omit<LanServerStatus, "token"> {
-    return { enabled, running: this.running, port: this.port, lanUrl: this.lanUrl, error };
-  }
-}
-
-function resolveLanIpv4(): string | null {
-  try {
-    const addresses = Object.values(networkInterfaces()).flat();
-    return addresses.find((entry) => entry?.family === "IPv4" && !entry.internal)?.address ?? null;
-  } catch {
-    // Some systems refuse the list to a program without the right to use the local network.
-    return null;
+    const [lanUrl = null, ...otherLanUrls] = this.lanUrls;
+    return { enabled, running: this.running, port: this.port, lanUrl, otherLanUrls, error };
   }
 }

@@ -19,6 +19,8 @@ export interface PageAccess {
 const START_ROUTE = "/start";
 const COOKIE_NAME = "gravomi";
 const MAX_MESSAGE_BYTES = 256 * 1024 * 1024;
+/** Other programs may open some too, and each costs a file handle. */
+const MAX_CONNECTIONS = 300;
 
 /** Everything but popups and plug-ins. */
 const PAGE_POLICY = "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads";
@@ -145,7 +147,9 @@ export class PageServer {
 }
 
 async function listen(port: number): Promise<Server> {
-  const server = createServer().listen(port, "127.0.0.1");
+  const server = createServer();
+  server.maxConnections = MAX_CONNECTIONS;
+  server.listen(port, "127.0.0.1");
   await once(server, "listening");
   return server;
 }

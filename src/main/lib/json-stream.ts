@@ -5,6 +5,9 @@ import { isRecord } from "./is-record";
 import { TimeSlice } from "./time-slice";
 
 const PIECE_LENGTH = 256 * 1024;
+/** Far above any library. Small objects take twenty times the memory of their text, which may be a stranger's. */
+const MAX_ITEMS = 5_000_000;
+const MAX_ITEM_LENGTH = 64 * 1024 * 1024;
 
 /** The text of `JSON.stringify`, in pieces. A list may be any iterable, which is then read only as needed. */
 export async function* stringifyInPieces(value: unknown): AsyncIterable<string> {
@@ -60,6 +63,7 @@ function isList(value: unknown): value is Iterable<unknown> {
 class ListwiseParser {
   private outline = "";
   private readonly lists: unknown[][] = [];
+  private itemCount = 0;
   private items: unknown[] = [];
   /** What has been read of the current item, or of the outline since the last list. */
   private text = "";
@@ -78,6 +82,9 @@ class ListwiseParser {
       start = at + 1;
     }
     this.text += piece.slice(start);
+    if (this.text.length > MAX_ITEM_LENGTH || this.itemCount > MAX_ITEMS) {
+      throw new RangeError("The document is too large");
+    }
   }
 
   end(): unknown {
@@ -121,6 +128,7 @@ class ListwiseParser {
     }
     const isEmptyList = mark !== "," && this.items.length === 0 && text.trim() === "";
     if (!isEmptyList) this.items.push(JSON.parse(text));
+    this.itemCount++;
     if (mark !== ",") this.outline += mark;
   }
 }

@@ -236,6 +236,24 @@ describe("the next start", () => {
     expect([storeNames(), (await request("remote:status")).mode]).toEqual([["改名"], "remote"]);
   });
 
+  it("does not wait for a host whose answer never ends, and goes local when it is too slow", async () => {
+    await connect();
+    const asked = gate();
+    Object.assign(host.deps, {
+      exportDbSnapshot: () => {
+        asked.open();
+        return new Promise(() => {});
+      },
+    });
+
+    await restart();
+    expect((await request("remote:status")).mode).toBe("disconnected");
+
+    await asked.opened;
+    await request("remote:disconnect");
+    expect([wholeLibrary(), (await request("remote:status")).mode]).toEqual([own, "local"]);
+  });
+
   it("restores when the host is away, and tells the first page that listens", async () => {
     await connect();
     await host.stop();

@@ -1,3 +1,4 @@
+import { Readable } from "node:stream";
 import { rowsOf } from "@kit/db";
 import { loggedMessages } from "@kit/log";
 import { hostLibrary, usePartner, wholeLibrary } from "@kit/partner";
@@ -92,6 +93,20 @@ it.each<[string, (offset: number) => unknown]>([
   );
 
   await expect(request("remote:connect", address)).rejects.toThrow("主机发来的向量多于它声明的数量");
+});
+
+it("stops reading a library that never ends", async () => {
+  const endless = function* () {
+    yield '{"images":{"table":"images","rows":[';
+    for (;;) yield '{"id":1},'.repeat(10_000);
+  };
+  const { address } = await serveStandIn({}, (app) =>
+    app.addHook("onRequest", async ({ url }, reply) => {
+      return url.includes("snapshot/db") && reply.send(Readable.from(endless()));
+    }),
+  );
+
+  await expect(request("remote:connect", address)).rejects.toThrow("too large");
 });
 
 it("takes the vectors that the host's import adds during the pull", async () => {

@@ -7,7 +7,7 @@ import { taskManager } from "@main/services/task";
 import type { RemoteConnectParams, RemoteStatus } from "@shared/api";
 import { AppError, errorMessage } from "@shared/errors";
 import { backupLocalData, hasSomethingToRestore, restoreAfterFailedImport, restoreLocalData } from "./backup";
-import { assertFeatures, handshake, normalizeAddress } from "./handshake";
+import { assertFeatures, assertOtherMachine, handshake, normalizeAddress } from "./handshake";
 import { startHealthCheck, stopHealthCheck } from "./health";
 import { HOST_COPY, type LibraryData, replaceLibrary } from "./library-data";
 import { pullSnapshot } from "./pull";
@@ -24,20 +24,25 @@ let nextRefresh: Promise<void> | undefined;
 
 export async function connect(params: RemoteConnectParams): Promise<RemoteStatus> {
   const address = normalizeAddress(params);
-  return inTurn(async (signal) => {
-    // Asked before the pull too, so that nobody waits half a minute for this refusal.
-    taskManager.assertIdle();
-    const host = { ...address, serverInfo: await handshake(address, signal) };
-    assertFeatures(host.serverInfo);
-    const data = await pullSnapshot(host, signal);
+  await assertOtherMachine(address);
+  return inTurn((signal) => join(address, signal));
+}
 
-    taskManager.assertIdle();
-    // An earlier connection still fits its copy after a failure, and goes on.
-    await importSnapshot(data, signal, { rollBack: !state.current, alongside: () => saveConnection(host) });
-    enter(host);
-    logInfo("MAIN", `[remote] 已连接: ${host.baseUrl}（服务端 v${host.serverInfo.appVersion}）`);
-    return announceStatus();
-  });
+/** To be called in turn. */
+export async function join(address: RemoteConnectParams, signal: AbortSignal): Promise<RemoteStatus> {
+  // Asked before the pull too, so that nobody waits half a minute for this refusal.
+  taskManager.assertIdle();
+  const host = { ...address, serverInfo: await handshake(address, signal) };
+  assertFeatures(host.serverInfo);
+  const data = await pullSnapshot(host, signal);
+
+  taskManager.assertIdle();
+  // An earlier connection still fits its copy after a failure, and goes on.
+  const fitsCopy = state.current !== null && state.snapshotActive;
+  await importSnapshot(data, signal, { rollBack: !fitsCopy, alongside: () => saveConnection(host) });
+  enter(host);
+  logInfo("MAIN", `[remote] 已连接: ${host.baseUrl}（服务端 v${host.serverInfo.appVersion}）`);
+  return announceStatus();
 }
 
 /** Never fails: the outcome is the status. */
@@ -106,7 +111,7 @@ export function requireActive(): RemoteConnection {
   throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到服务器", { quietLog: state.snapshotActive });
 }
 
-function inTurn<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+export function inTurn<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
   const { signal } = pulls;
   const turn = lastTurn.then(() => work(signal));
   lastTurn = turn.catch(() => {});
@@ -146,10 +151,11 @@ async function refresh(signal: AbortSignal): Promise<void> {
   const host = state.current;
   if (!host || state.disconnected) return;
   try {
-    // The task that has just ended may have been a rebuild with another model.
-    const { vectorSpace } = await handshake(host, signal);
+    // The host may have changed its model meanwhile, or its library's folder.
+    const serverInfo = await handshake(host, signal);
     await importSnapshot(await pullSnapshot(host, signal), signal, { rollBack: false });
-    host.serverInfo.vectorSpace = vectorSpace;
+    host.serverInfo = serverInfo;
+    announceStatus();
     ipcEvents.emit("remote:snapshot-refreshed", undefined);
     logInfo("MAIN", "[remote] 快照已刷新（主机库变更）");
   } catch (error) {
@@ -184,7 +190,7 @@ function enter(host: RemoteConnection): void {
   startHealthCheck(reconnectNow);
 }
 
-function leave(): void {
+export function leave(): void {
   stopHealthCheck();
   Object.assign(state, { current: null, disconnected: false, lastError: null });
 }

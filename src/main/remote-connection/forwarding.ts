@@ -1,12 +1,11 @@
 import type { IncomingMessage } from "node:http";
-import { json } from "node:stream/consumers";
 import { connectionState as state } from "@main/services/connection-state";
 import { LAN_REMOTE_FORWARD_CHANNELS, type RemoteConnectParams } from "@shared/api";
 import { type AppErrorCode, errorMessage } from "@shared/errors";
 import type { IpcResult } from "@shared/ipc";
 import { requireActive } from "./connection";
 import { countFailure } from "./health";
-import { askHost, errorIn, isSuccess } from "./host-client";
+import { askHost, errorIn, isSuccess, jsonOf } from "./host-client";
 
 const REMOTE_CHANNELS = new Set<string>(LAN_REMOTE_FORWARD_CHANNELS);
 
@@ -27,7 +26,7 @@ export async function invokeRemote(channel: string, args: unknown[]): Promise<Ip
 /** Without a time limit: an export answers only when its last file is written. */
 export async function postInvoke(host: RemoteConnectParams, channel: string, args: unknown[]) {
   const response = await askHost(host, `/api/invoke/${channel}`, { body: { args } });
-  return envelopeOf(response, Object(await json(response)), "服务端错误");
+  return envelopeOf(response, Object(await jsonOf(response)), "服务端错误");
 }
 
 /** `what` begins the message for a refusal that gives no reason of its own. */

@@ -1,4 +1,7 @@
+import { lookup } from "node:dns/promises";
 import { isRecord } from "@main/lib/is-record";
+import { servedPort } from "@main/server-host";
+import { isOwnAddress } from "@server/index";
 import {
   LAN_API_PREFIX,
   LAN_API_VERSION,
@@ -22,6 +25,16 @@ export function normalizeAddress(params: RemoteConnectParams): RemoteConnectPara
   return { baseUrl, token };
 }
 
+/** A host that joined itself would hold a copy of its own library, and lock it. */
+export async function assertOtherMachine({ baseUrl }: RemoteConnectParams): Promise<void> {
+  const url = URL.parse(baseUrl);
+  if (!url || Number(url.port || 80) !== servedPort()) return;
+  const addresses = await lookup(url.hostname.replace(/^\[|\]$/g, ""), { all: true }).catch(() => []);
+  if (addresses.some(({ address }) => isOwnAddress(address))) {
+    throw new AppError("E_REMOTE_BAD_URL", "这是本机的地址，请填写另一台电脑（主机）的地址");
+  }
+}
+
 /** The host does not look at the token here: a wrong one is first refused by the pull. */
 export async function handshake(host: RemoteConnectParams, signal: AbortSignal): Promise<LanHandshakeInfo> {
   const request = { query: { version: LAN_API_VERSION }, idleLimitMs: PROBE_LIMIT_MS, signal };
@@ -34,6 +47,9 @@ export async function handshake(host: RemoteConnectParams, signal: AbortSignal):
     throw new AppError("E_VERSION_MISMATCH", errorIn(body)?.message ?? "API 版本不兼容，请升级客户端");
   }
   if (response.statusCode === 401) throw invalidToken();
+  if (response.statusCode === 403) {
+    throw new AppError("E_REMOTE_BAD_URL", errorIn(body)?.message ?? "请用主机的 IP 地址连接");
+  }
   if (!isSuccess(response) || typeof body.apiVersion !== "number") {
     throw new AppError("E_REMOTE_BAD_SERVER", "对端不是有效的 Gravomi 服务");
   }

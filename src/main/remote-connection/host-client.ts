@@ -5,12 +5,20 @@ import type { IncomingMessage } from "node:http";
 import { json } from "node:stream/consumers";
 import { isRecord } from "@main/lib/is-record";
 import type { RemoteConnectParams } from "@shared/api";
+import { AppError } from "@shared/errors";
 import type { IpcError } from "@shared/ipc";
 
 /** For the handshake and the health check, which a host that is there answers at once. */
 export const PROBE_LIMIT_MS = 10_000;
 /** For pulls and files: they may take long, as long as something keeps arriving. */
 export const TRANSFER_IDLE_LIMIT_MS = 60_000;
+
+/** For all answers but the library itself, whose rows come in pieces. */
+const JSON_LIMIT_BYTES = 128 * 1024 * 1024;
+export const LIBRARY_LIMIT_BYTES = 512 * 1024 * 1024;
+export const FILE_LIMIT_BYTES = 2 * 1024 * 1024 * 1024;
+/** On average, once an answer has taken longer than a minute. */
+const LEAST_BYTES_PER_SECOND = 10_000;
 
 export interface HostRequest {
   /** Values that are undefined are left out. */
@@ -22,7 +30,7 @@ export interface HostRequest {
   signal?: AbortSignal;
 }
 
-/** Fails only when there is no answer. The body must be read, or dropped with `resume`. */
+/** Fails only when there is no answer. The body must be read with `bodyOf`, or dropped with `resume`. */
 export async function askHost(
   { baseUrl, token }: RemoteConnectParams,
   route: string,
@@ -51,9 +59,28 @@ export function isSuccess({ statusCode = 0 }: IncomingMessage): boolean {
   return statusCode >= 200 && statusCode < 300;
 }
 
+/** At another place a host's address may be a stranger's, whose answer never ends. */
+export async function* bodyOf(response: IncomingMessage, limitBytes: number): AsyncGenerator<Buffer> {
+  const startedAt = performance.now();
+  let length = 0;
+  for await (const piece of response) {
+    length += piece.length;
+    const seconds = (performance.now() - startedAt) / 1000;
+    const isTooSlow = seconds > 60 && length / seconds < LEAST_BYTES_PER_SECOND;
+    if (length > limitBytes || isTooSlow) {
+      throw new AppError("E_REMOTE_BAD_SERVER", "主机的答复过大或过慢，已停止接收");
+    }
+    yield piece;
+  }
+}
+
+export function jsonOf(response: IncomingMessage): Promise<unknown> {
+  return json(bodyOf(response, JSON_LIMIT_BYTES));
+}
+
 /** The members of a JSON answer; none for any other answer. */
 export async function membersOf(response: IncomingMessage): Promise<Record<string, unknown>> {
-  const body = await json(response).catch(() => null);
+  const body = await jsonOf(response).catch(() => null);
   return isRecord(body) ? body : {};
 }
 

@@ -14,12 +14,15 @@ import {
 import { isPathInside } from "@main/services/lan-path-guard";
 import { logWarn } from "@main/services/logger";
 import { LAN_API_PREFIX } from "@shared/api";
+import { SUPPORTED_FORMATS } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import { fileNameOf, sanitizeFilename } from "@shared/filename";
 import type { IpcData } from "@shared/ipc";
 import { requireActive } from "./connection";
-import { askHost, isSuccess, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
+import { askHost, bodyOf, FILE_LIMIT_BYTES, isSuccess, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
 
+/** What a host exports. Anything else, such as a program or a shortcut, has no business in the user's folder. */
+const DELIVERED_EXTENSIONS = [...SUPPORTED_FORMATS, "csv"].map((format) => `.${format}`);
 const PASSED_HEADERS = ["content-type", "content-length", "cache-control"] as const;
 
 /** The names from the host's library root down to the path, by the rules of the host's system; else null. */
@@ -69,13 +72,14 @@ export async function downloadFiles(
   return { downloaded: paths.length - failed.length, failed };
 }
 
-function download(host: RemoteConnection, path: string, folder: OutputFolder): Promise<void> {
+async function download(host: RemoteConnection, path: string, folder: OutputFolder): Promise<void> {
   // The host chose this name, and runs on either kind of system.
   const { name, ext } = posix.parse(sanitizeFilename(fileNameOf(path)));
+  if (!DELIVERED_EXTENSIONS.includes(ext.toLowerCase())) throw new Error("不是图片或 CSV，已拒绝保存");
   return folder.create(folder.claim(name, ext), async (tempPath) => {
     const file = await askForFile(host, path);
     if (!isSuccess(file)) throw new Error(`HTTP ${file.resume().statusCode}`);
-    await pipeline(file, createWriteStream(tempPath));
+    await pipeline(bodyOf(file, FILE_LIMIT_BYTES), createWriteStream(tempPath));
   });
 }
 

@@ -2,4 +2,4 @@ export { stopRemoteHealthCheck } from "./connection";
 export { forwardLibraryFile, placeInHostLibrary } from "./host-files";
 export { registerRemoteIpc } from "./ipc";
 export { recallHostCopy } from "./library-data";
-export { initRemoteConnection } from "./start-up";
+export { closeRemoteConnection, initRemoteConnection } from "./start-up";

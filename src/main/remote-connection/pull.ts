@@ -1,6 +1,5 @@
 // Fetching the host's library into memory. Nothing here changes this machine.
 
-import { json } from "node:stream/consumers";
 import { isRecord } from "@main/lib/is-record";
 import { parseInPieces } from "@main/lib/json-stream";
 import type { RemoteConnection } from "@main/services/connection-state";
@@ -10,13 +9,24 @@ import type { ImageVector } from "@main/services/vector";
 import { LAN_API_PREFIX, LAN_FEATURES, type VectorSnapshotPage } from "@shared/api";
 import { AppError } from "@shared/errors";
 import { invalidToken } from "./handshake";
-import { askHost, type HostRequest, isSuccess, membersOf, TRANSFER_IDLE_LIMIT_MS } from "./host-client";
+import {
+  askHost,
+  bodyOf,
+  type HostRequest,
+  isSuccess,
+  jsonOf,
+  LIBRARY_LIMIT_BYTES,
+  membersOf,
+  TRANSFER_IDLE_LIMIT_MS,
+} from "./host-client";
 import { decodeVector, type LibraryData } from "./library-data";
 
 const SNAPSHOT_MAX_ATTEMPTS = 3;
 const VECTOR_PAGE_SIZE = 500;
 /** The total grows while the host imports. This is far more than it archives during one pull. */
 const MAX_VECTORS_ADDED_MEANWHILE = 5000;
+/** One gigabyte in memory. */
+const MAX_VECTORS = 500_000;
 
 type Get = (part: string, query?: HostRequest["query"]) => ReturnType<typeof askHost>;
 
@@ -72,11 +82,16 @@ async function fetchDbSnapshot(get: Get): Promise<SnapshotTablePayload[]> {
   if (!isSuccess(response)) {
     throw new AppError("E_SNAPSHOT_DB", `拉取数据库快照失败（HTTP ${response.resume().statusCode}）`);
   }
-  const snapshot = await parseInPieces(response.setEncoding("utf8"));
+  const snapshot = await parseInPieces(textOf(bodyOf(response, LIBRARY_LIMIT_BYTES)));
   if (!isRecord(snapshot) || !Object.values(snapshot).every(isRecord)) {
     throw new AppError("E_REMOTE_BAD_SERVER", "对端不是有效的 Gravomi 服务");
   }
   return Object.values(snapshot) as SnapshotTablePayload[];
+}
+
+async function* textOf(pieces: AsyncIterable<Buffer>): AsyncGenerator<string> {
+  const decoder = new TextDecoder();
+  for await (const piece of pieces) yield decoder.decode(piece, { stream: true });
 }
 
 async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
@@ -87,12 +102,12 @@ async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
     if (!isSuccess(response)) {
       throw new AppError("E_SNAPSHOT_VEC", `拉取向量快照失败（HTTP ${response.resume().statusCode}）`);
     }
-    const { items, total, hasMore } = (await json(response)) as VectorSnapshotPage;
+    const { items, total, hasMore } = (await jsonOf(response)) as VectorSnapshotPage;
     if (items.length === 0) return vectors;
 
     firstTotal ??= total;
     const announced = Math.min(total, firstTotal + MAX_VECTORS_ADDED_MEANWHILE) || 0;
-    if (vectors.length + items.length > announced) {
+    if (vectors.length + items.length > Math.min(announced, MAX_VECTORS)) {
       throw new AppError("E_SNAPSHOT_VEC", "拉取向量快照失败：主机发来的向量多于它声明的数量");
     }
     for (const item of items) vectors.push(decodeVector(item));

@@ -9,7 +9,7 @@ export function announceStatus(): RemoteStatus {
   return status();
 }
 
-/** The start-up ends before there is a window that could be told. */
+/** While there is no window yet that could be told. */
 export function holdStartFailure(error: string): void {
   heldStartFailure = error;
 }

@@ -72,15 +72,19 @@ it("forwards the listed channels, and counts the host as lost after three calls 
 it("keeps downloads inside the chosen folder, whatever the host calls them", async () => {
   await connectTo({ resolveLibraryFile: echoFiles });
   const folder = writeTree(tempDir(), { "out/missing.png": "earlier" });
-  const paths = ["D:\\导出\\狗 +&#.png", "/tmp/../../b.png", "/tmp/..", "C:c.png", "/tmp/missing.png"];
+  const paths = ["D:\\导出\\狗 +&#.png", "/tmp/../../b.png", "/tmp/a/..csv", "C:c.png"];
+  const refused = ["/tmp/missing.png", "/tmp/..", "/tmp/图.png.exe", "C:\\a\\设计.lnk", "/tmp/desktop.ini"];
 
-  const result = await request("remote:download-files", { paths, destDir: join(folder, "out") });
+  const result = await request("remote:download-files", {
+    paths: [...paths, ...refused],
+    destDir: join(folder, "out"),
+  });
 
-  expect(result).toEqual({ downloaded: 4, failed: ["/tmp/missing.png"] });
+  expect(result).toEqual({ downloaded: 4, failed: refused });
   expect(readTree(folder)).toEqual({
     "out/狗 +&#.png": paths[0],
     "out/b.png": paths[1],
-    "out/file": paths[2],
+    "out/..csv": paths[2],
     "out/C_c.png": paths[3],
     "out/missing.png": "earlier",
   });

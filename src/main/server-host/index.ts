@@ -1,1 +1,1 @@
-export { applyServerModeSettings, getServerStatus, stopServer } from "./lifecycle";
+export { applyServerModeSettings, getServerStatus, servedPort, stopServer } from "./lifecycle";

@@ -26,6 +26,11 @@ export function applyServerModeSettings(): Promise<void> {
   });
 }
 
+/** The port on which this machine serves, or null. */
+export function servedPort(): number | null {
+  return host.port;
+}
+
 export function stopServer(): Promise<void> {
   return inTurn(stop);
 }
@@ -56,6 +61,6 @@ async function start(port: number): Promise<void> {
 }
 
 async function stop(): Promise<void> {
-  withdrawAnnouncement();
+  await withdrawAnnouncement();
   await host.stop();
 }

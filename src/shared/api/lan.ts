@@ -47,6 +47,8 @@ export interface LanServerStatus {
   /** Null while not running, like `lanUrl`. */
   port: number | null;
   lanUrl: string | null;
+  /** For partners that do not reach `lanUrl`: this machine's addresses on its other networks. */
+  otherLanUrls: string[];
   /** What a partner must present; null while server mode is off. */
   token: string | null;
   /** Why the last start failed. */

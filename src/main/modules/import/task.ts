@@ -2,7 +2,7 @@ import { galleryRepository } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import type { ArchiveHierarchy } from "@main/services/ingest";
 import { clearIncomingFolder, libraryService } from "@main/services/library";
-import { cleanupStage, holdStageDir, isValidStageDir } from "@main/services/staging";
+import { holdStageDir } from "@main/services/staging";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
@@ -13,7 +13,6 @@ import { assertFolderInLibrary } from "./destination";
 import { reserveNumbers } from "./numbers";
 import { emptySummary } from "./rules";
 import { assertFreeSpace, assertRoomForNewContent, keepNewContent, keepPresetRatio } from "./screening";
-import { listSources } from "./sources";
 
 /** Archives the images on a folder's first level whose content the library does not hold yet. */
 export class ImportTask implements Task<ImportSummary> {
@@ -32,7 +31,7 @@ export class ImportTask implements Task<ImportSummary> {
     const target = requireTarget(this.params);
     const root = libraryService.existingRoot();
     await clearIncomingFolder(root);
-    const files = await listSources(folder);
+    const { files } = await libraryService.scanImages(folder);
     summary.total = files.length;
     ctx.completed(0, files.length);
     if (files.length === 0) return summary;
@@ -43,36 +42,31 @@ export class ImportTask implements Task<ImportSummary> {
     if (accepted.length === 0) return summary;
 
     assertFolderInLibrary(root, target);
-    await assertFreeSpace(root, folder, accepted);
+    await assertFreeSpace(root, accepted);
     const numbered = await reserveNumbers(accepted, root, target);
-    await archiveFiles(numbered, { root, target, folder, metaMap }, ctx, summary);
+    await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
     return summary;
   }
 }
 
-/** A staging folder is the task's own: it stays until the task has ended, however long that takes, and goes then. */
+/** A staging folder is kept from the sweeper until the task has ended, however long it waits and runs. */
 export async function submitImportTask(params: ImportParams): Promise<{ taskId: string }> {
-  const { folder } = params;
   // The page gives up its draft as soon as the task is accepted, so what is certain to fail is refused here.
   assertLocalLibrary();
   if (!params.batchReplace) requireTarget(params);
-  await assertLibraryTakes(folder);
+  await assertLibraryTakes(params.folder);
 
-  const release = holdStageDir(folder);
+  const release = holdStageDir(params.folder);
   const { taskId, promise } = taskManager.submit(new ImportTask(params));
-  const end = async () => {
-    release();
-    // What cannot be deleted now is left to the sweeper.
-    if (isValidStageDir(folder)) await cleanupStage(folder).catch(() => {});
-  };
-  promise.then(end, end);
+  promise.then(release, release);
   return { taskId };
 }
 
 /** Fails when the library is not there, or has no room for the pictures of the folder. */
 export async function assertLibraryTakes(folder: string): Promise<void> {
   const root = libraryService.existingRoot();
-  await assertRoomForNewContent(root, folder, await listSources(folder));
+  const { files } = await libraryService.scanImages(folder);
+  await assertRoomForNewContent(root, files);
 }
 
 function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveHierarchy {

@@ -63,8 +63,6 @@ export interface StoreCategoryPair {
   category_code: string;
   store_name: string;
   category_name: string;
-  /** Of one of their images. */
-  file_path: string;
 }
 
 export interface EntityCode {

@@ -314,8 +314,7 @@ class IngestRepository {
   listStoreCategoryPairs(): StoreCategoryPair[] {
     return this.dbService.connection
       .prepare<[], StoreCategoryPair>(`
-        SELECT s.code AS store_code, c.code AS category_code, s.name AS store_name, c.name AS category_name,
-          (SELECT file_path FROM images WHERE store_id = s.id AND category_id = c.id LIMIT 1) AS file_path
+        SELECT s.code AS store_code, c.code AS category_code, s.name AS store_name, c.name AS category_name
         FROM (SELECT DISTINCT store_id, category_id FROM images) used
         JOIN stores s ON s.id = used.store_id
         JOIN categories c ON c.id = used.category_id

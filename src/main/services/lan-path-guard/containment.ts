@@ -13,8 +13,18 @@ export function isPathInside(target: string, root: string, rules: PathRules = pa
   return !isOnAnotherDrive && !/^\.\.($|[/\\])/.test(relative);
 }
 
+/**
+ * Whether the text names another machine's share that is none of the folders and in none of them. Windows logs
+ * in to any share that is merely looked at, so such a path must not even be resolved.
+ */
+export function isForeignShare(target: string, folders: readonly string[]): boolean {
+  const isShare = /^[/\\]{2}/.test(target);
+  return isShare && !folders.some((folder) => isPathInside(target, folder, path.win32));
+}
+
 /** Whether `target` lies below `folder` once all links are resolved. The folder itself does not. */
 export function isReallyInside(target: string, folder: string): boolean {
+  if (isForeignShare(target, [folder])) return false;
   const realPath = resolveRealPath(path.resolve(target));
   const realFolder = resolveRealPath(path.resolve(folder));
   if (realPath === null || realFolder === null) return false;

@@ -1,17 +1,24 @@
 import { resolve } from "node:path";
 import { AppError } from "@shared/errors";
-import { isPathInside, resolveRealPath } from "./containment";
+import { isForeignShare, isPathInside, resolveRealPath } from "./containment";
 
-/** Keeps the paths that a partner names inside a few folders. Links are resolved before anything is judged. */
+/** The longest that Windows takes. Resolving one of megabytes would hold the thread for seconds. */
+const MAX_PATH_LENGTH = 32_767;
+
+/** Keeps the paths of one request inside a few folders. Links are resolved before anything is judged. */
 export class LanPathGuard {
-  /**
-   * `rootsProvider` is asked at every check, so that a new library root counts at once. `isReadOnly` holds over
-   * every root, since one may lie within another.
-   */
+  private readonly roots: { path: string; realPath: string }[];
+
+  /** `isReadOnly` holds over every root, since one may lie within another. */
   constructor(
-    private readonly rootsProvider: () => string[],
+    roots: readonly string[],
     private readonly isReadOnly: (realPath: string) => boolean,
-  ) {}
+  ) {
+    this.roots = roots.map((root) => {
+      const path = resolve(root);
+      return { path, realPath: resolveRealPath(path) ?? path };
+    });
+  }
 
   /** Not the real path: the partner finds its results under the path that it sent. */
   assertReadable(value: string): string {
@@ -32,17 +39,20 @@ export class LanPathGuard {
   }
 
   private locate(value: string): { realPath: string; isRoot: boolean } {
+    if (value.length > MAX_PATH_LENGTH) throw pathRefusal("路径过长，已拒绝");
+    if (isForeignShare(value, this.roots.flatMap(Object.values))) throw outsideRoots(value);
+
     const realPath = resolveRealPath(resolve(value));
     if (realPath === null) throw pathRefusal(`路径无法解析（悬挂链接或不可达），已拒绝：${value}`);
 
-    const roots = this.rootsProvider()
-      .map((root) => resolveRealPath(resolve(root)) ?? resolve(root))
-      .filter((root) => isPathInside(realPath, root));
-    if (roots.length === 0) {
-      throw pathRefusal(`路径超出远程允许范围（仅限图库/staging/应用数据/临时目录）：${value}`);
-    }
-    return { realPath, isRoot: roots.some((root) => isPathInside(root, realPath)) };
+    const roots = this.roots.filter((root) => isPathInside(realPath, root.realPath));
+    if (roots.length === 0) throw outsideRoots(value);
+    return { realPath, isRoot: roots.some((root) => isPathInside(root.realPath, realPath)) };
   }
+}
+
+function outsideRoots(value: string): AppError {
+  return pathRefusal(`路径超出远程允许范围（仅限图库/staging/应用数据/临时目录）：${value}`);
 }
 
 export function pathRefusal(message: string): AppError {

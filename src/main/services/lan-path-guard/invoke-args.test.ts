@@ -23,9 +23,9 @@ beforeEach(() => {
 });
 
 /** What reaches the handler. "~" stands for the test's folder, both ways. */
-function pass(channel: IpcChannel, args: unknown): unknown {
+async function pass(channel: IpcChannel, args: unknown): Promise<unknown> {
   const handler = withLanPathGuard({ [channel]: (received: unknown) => received })[channel]!;
-  const received = handler(JSON.parse(JSON.stringify(args).replaceAll("~", base)));
+  const received = await handler(JSON.parse(JSON.stringify(args).replaceAll("~", base)));
   return JSON.parse(JSON.stringify(received).replaceAll(base, "~"));
 }
 
@@ -37,13 +37,15 @@ it.each<[IpcChannel, unknown, unknown?]>([
   ["images:export", { ids: [1] }],
   ["convert:update-session", { items: [{ srcPath: "~/lib/sub/a.png", proxyPath: "" }, null] }],
   ["images:detail", { id: "/etc/passwd" }],
-])("lets %s %j through", (channel, args, received = args) => {
-  expect(pass(channel, args)).toEqual(received);
+])("lets %s %j through", async (channel, args, received = args) => {
+  expect(await pass(channel, args)).toEqual(received);
 });
 
 it.each<[IpcChannel, unknown, string]>([
   ["dedupe:thumb", { path: "~/lib/../lib-evil/a.png" }, "路径超出远程允许范围"],
   ["dedupe:thumb", { path: "~/lib/outward/a.png" }, "路径超出远程允许范围"],
+  ["dedupe:thumb", { path: "\\\\stranger\\share\\a.png" }, "路径超出远程允许范围"],
+  ["dedupe:thumb", { path: `~/lib/${"a/".repeat(20_000)}` }, "路径过长"],
   ["import:stage-files", { filePaths: ["~/lib/sub/a.png", "/etc/passwd"] }, "路径超出远程允许范围"],
   ["convert:update-session", { items: [{}, { proxyPath: "/etc/passwd" }] }, "路径超出远程允许范围"],
   ["convert:export", { outputDir: "~/lib/outward/new" }, "路径超出远程允许范围"],
@@ -56,8 +58,8 @@ it.each<[IpcChannel, unknown, string]>([
   ["images:export", { outputDir: ["/etc"] }, "非法路径参数：outputDir"],
   ["dedupe:thumb-batch", { paths: ["~/lib", 7] }, "非法路径参数：paths[][1]"],
   ["convert:update-session", { items: { 0: { srcPath: "/etc" } } }, "路径参数应为数组：items[].srcPath"],
-])("refuses %s %j", (channel, args, message) => {
-  expect(() => pass(channel, args)).toThrow(
+])("refuses %s %j", async (channel, args, message) => {
+  await expect(pass(channel, args)).rejects.toThrow(
     expect.objectContaining({ code: "E_REMOTE_PATH_NOT_ALLOWED", message: expect.stringContaining(message) }),
   );
 });

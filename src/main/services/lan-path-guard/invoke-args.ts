@@ -1,4 +1,5 @@
 import { isRecord } from "@main/lib/is-record";
+import { TimeSlice } from "@main/lib/time-slice";
 import type { InvokeHandler, InvokeHandlers } from "@server/index";
 import type { IpcChannel } from "@shared/ipc";
 import { LAN_PATH_ARG_RULES, type LanPathArgRule } from "./arg-rules";
@@ -6,10 +7,14 @@ import { LanPathGuard, pathRefusal } from "./guard";
 
 const CHECKS = { read: "assertReadable", write: "assertWritable", delete: "assertDeletable" } as const;
 
-let defaultGuard: LanPathGuard | undefined;
+let openGuard: (() => LanPathGuard) | undefined;
 
-export function configureLanPathGuard(...limits: ConstructorParameters<typeof LanPathGuard>): void {
-  defaultGuard = new LanPathGuard(...limits);
+/** `listRoots` is asked at every request, so that a new library root counts at once. */
+export function configureLanPathGuard(
+  listRoots: () => string[],
+  isReadOnly: (realPath: string) => boolean,
+): void {
+  openGuard = () => new LanPathGuard(listRoots(), isReadOnly);
 }
 
 /** The same handlers, each of which runs only after the paths in its argument have passed the guard. */
@@ -18,29 +23,37 @@ export function withLanPathGuard(handlers: InvokeHandlers): InvokeHandlers {
   return Object.fromEntries(
     entries.map(([channel, handler]) => [
       channel,
-      (args: unknown) => {
-        if (!defaultGuard) throw pathRefusal("LAN 路径守卫尚未初始化");
-        return handler(guardInvokeArgs(defaultGuard, channel, args));
+      async (args: unknown) => {
+        const rules = LAN_PATH_ARG_RULES[channel];
+        if (!rules) return handler(args);
+        if (!openGuard) throw pathRefusal("LAN 路径守卫尚未初始化");
+        await guardInvokeArgs(openGuard(), rules, args);
+        return handler(args);
       },
     ]),
   );
 }
 
 /** Replaces each path inside `args` by its checked form. The first refusal ends the call. */
-function guardInvokeArgs(guard: LanPathGuard, channel: IpcChannel, args: unknown): unknown {
-  for (const [key, rule] of Object.entries(LAN_PATH_ARG_RULES[channel] ?? {})) {
-    new RuleCheck(guard, rule).member(args, key.split("."), key);
+async function guardInvokeArgs(
+  guard: LanPathGuard,
+  rules: Record<string, LanPathArgRule>,
+  args: unknown,
+): Promise<void> {
+  for (const [key, rule] of Object.entries(rules)) {
+    await new RuleCheck(guard, rule).member(args, key.split("."), key);
   }
-  return args;
 }
 
 class RuleCheck {
+  private readonly slice = new TimeSlice();
+
   constructor(
     private readonly guard: LanPathGuard,
     private readonly rule: LanPathArgRule,
   ) {}
 
-  member(holder: unknown, [segment = "", ...rest]: string[], label: string): void {
+  async member(holder: unknown, [segment = "", ...rest]: string[], label: string): Promise<void> {
     const name = segment.replace("[]", "");
     if (!isRecord(holder) || (holder[name] ?? "") === "") {
       if (this.rule.optional) return;
@@ -50,17 +63,20 @@ class RuleCheck {
     const value = holder[name];
     if (segment.endsWith("[]")) {
       if (!Array.isArray(value)) throw pathRefusal(`路径参数应为数组：${label}`);
-      holder[name] = value.map((element, index) => this.element(element, rest, `${label}[${index}]`));
+      for (const [index, element] of value.entries()) {
+        value[index] = await this.element(element, rest, `${label}[${index}]`);
+        await this.slice.yieldIfSpent();
+      }
     } else if (rest.length > 0) {
-      this.member(value, rest, label);
+      await this.member(value, rest, label);
     } else {
       holder[name] = this.path(value, label);
     }
   }
 
-  private element(element: unknown, rest: string[], label: string): unknown {
+  private async element(element: unknown, rest: string[], label: string): Promise<unknown> {
     if (rest.length === 0 && typeof element === "string" && element !== "") return this.path(element, label);
-    if (rest.length > 0 && isRecord(element)) this.member(element, rest, label);
+    if (rest.length > 0 && isRecord(element)) await this.member(element, rest, label);
     else if (!this.rule.optional) throw pathRefusal(`非法路径参数：${label}`);
     return element;
   }

@@ -16,8 +16,6 @@ export {
   batchPathsBehind,
   beginStageSession,
   cleanupStage,
-  discardCopy,
-  filesLeftInPlace,
   holdStageDir,
   noteSourceName,
   originalOf,

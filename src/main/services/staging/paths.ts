@@ -36,8 +36,8 @@ export function isSharedTempPath(absPath: string): boolean {
   if (isValidStageDir(dirname(absPath))) return isReallyInside(absPath, stageRoot());
 
   const { tempDir } = shell.info;
-  const realPath = resolveRealPath(absPath);
-  return realPath !== null && hasExportPrefix(relative(resolveRealPath(tempDir) ?? tempDir, realPath));
+  if (!isReallyInside(absPath, tempDir)) return false;
+  return hasExportPrefix(relative(resolveRealPath(tempDir) ?? tempDir, resolveRealPath(absPath) ?? absPath));
 }
 
 function hasExportPrefix(pathInTempDir: string): boolean {

@@ -4,7 +4,6 @@ import { rmSync } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { createFileAtomically, pathExists } from "@main/lib/files";
-import { sharp } from "@main/lib/sharp";
 import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { isRootPresent, libraryService, resolveLibraryFile, splitLibraryPath } from "@main/services/library";
@@ -36,15 +35,9 @@ class CoverService {
     }
 
     const hash16 = (await hashService.sha256(srcPath)).slice(0, 16);
-    // The window draws no TIFF.
-    const isDrawable = !extension.startsWith("tif");
-    const storedExtension = isDrawable ? extension : "png";
-    const relPath = `${COVERS_DIR_NAME}/${COVER_KINDS[kind]}/${kind}-${id}-${hash16}.${storedExtension}`;
+    const relPath = `${COVERS_DIR_NAME}/${COVER_KINDS[kind]}/${kind}-${id}-${hash16}.${extension}`;
     const target = join(libraryService.existingRoot(), relPath);
-    await createFileAtomically(target, async (tempPath) => {
-      if (isDrawable) await copyFile(srcPath, tempPath);
-      else await sharp(srcPath).autoOrient().png().toFile(tempPath);
-    });
+    await createFileAtomically(target, (tempPath) => copyFile(srcPath, tempPath));
     return relPath;
   }
 

@@ -10,12 +10,7 @@ import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { EXPORT_GROUP_META } from "@shared/infringement-groups";
 import type { IpcData } from "@shared/ipc";
-import type {
-  InfringementExportImagesParams,
-  InfringementExportResultsParams,
-  InfringementResultItem,
-} from "@shared/types";
-import { asOfNow } from "../detection/as-of-now";
+import type { InfringementExportImagesParams, InfringementExportResultsParams } from "@shared/types";
 import { riskStore } from "../risk-store";
 import { RESULT_HEADERS, resultRows } from "./result-csv";
 
@@ -24,12 +19,11 @@ type ExportedImage = InfringementExportImagesParams["items"][number];
 export async function exportResults(
   params: InfringementExportResultsParams,
 ): Promise<IpcData<"infringement:export-results">> {
-  const { format, outputDir, scannedAt } = params;
-  if (params.items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的检测结果");
+  const { items, format, outputDir, scannedAt } = params;
+  if (items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的检测结果");
   await fsGuardService.ensureOutputWritable(outputDir);
 
-  const items = asOfNow(params.items);
-  const { extension, text, rows } = format === "json" ? await asJson(items, scannedAt) : asCsv(items);
+  const { extension, text, rows } = format === "json" ? await asJson(params) : asCsv(params);
   const filePath = join(outputDir, `侵权检测_${stampOf(scannedAt)}.${extension}`);
   await writeFileAtomically(filePath, text);
   return { filePath, rows };
@@ -45,14 +39,10 @@ export async function exportImages(
   // Never the folder of an earlier export: rejected designs would land among those that are ready to be listed.
   const outputDir = await createUnique(params.outputDir, `侵权检测图片_${stampOf(scannedAt)}`, mkdir);
   const errors: string[] = [];
-  const listed = riskStore.matchContents(items.map(({ sha256 }) => sha256));
   for (const image of items) {
-    const { group, sha256 } = image;
+    const { group } = image;
     const subfolder = organizeByGroup ? basename(EXPORT_GROUP_META[group]?.dir ?? group) : "";
-    if (group === "ready" && isRejectedNow(sha256, listed.has(sha256)))
-      errors.push(`图片已列入风险库，或已确认有风险：${image.path}`);
-    else
-      await copyChecked(image, join(outputDir, subfolder)).catch((error) => errors.push(errorMessage(error)));
+    await copyChecked(image, join(outputDir, subfolder)).catch((error) => errors.push(errorMessage(error)));
   }
 
   const failed = errors.length;
@@ -62,12 +52,6 @@ export async function exportImages(
   }
   if (failed > 0) logWarn("MAIN", `[infringement:export-images] ${failed} 张图片复制失败：${errors.at(-1)}`);
   return { copied: items.length - failed, failed, outputDir };
-}
-
-/** The page may have been open since before the entry was made, or the review. */
-function isRejectedNow(sha256: string, isListed: boolean): boolean {
-  const review = riskStore.getCurrentResult(sha256)?.review;
-  return review === "risk" || (isListed && review !== "safe");
 }
 
 /** A past check can be opened weeks later, when its path may hold a design that nobody has checked. */
@@ -105,7 +89,7 @@ async function createUnique(
   }
 }
 
-async function asJson(items: InfringementResultItem[], scannedAt: string) {
+async function asJson({ items, scannedAt }: InfringementExportResultsParams) {
   const withAnswers: object[] = [];
   await forEachInSlices(items, (item) => {
     withAnswers.push({ ...item, cloudRaw: riskStore.getCachedResult(item.sha256)?.cloudRaw ?? null });
@@ -119,7 +103,7 @@ async function asJson(items: InfringementResultItem[], scannedAt: string) {
   return { extension: "json", text: JSON.stringify(document, null, 2), rows: items.length };
 }
 
-function asCsv(items: InfringementResultItem[]) {
+function asCsv({ items }: InfringementExportResultsParams) {
   const rows = items.flatMap(resultRows);
   return { extension: "csv", text: toCsv([RESULT_HEADERS, ...rows]), rows: rows.length };
 }

@@ -81,8 +81,12 @@ function PortField({ stored, onSave }: { stored: number; onSave: (port: number) 
 
 function StatusLine({ status }: { status?: LanServerStatus }) {
   if (status?.running) {
+    const { lanUrl, otherLanUrls } = status;
     return (
-      <p className="text-xs text-success">{`运行中：${status.lanUrl}（同一局域网内的伙伴端可连接此地址）`}</p>
+      <>
+        <p className="text-xs text-success">{`运行中：${lanUrl}（同一局域网内的伙伴端可连接此地址）`}</p>
+        {otherLanUrls.length > 0 && <Hint>{`连不上时，再试这些地址：${otherLanUrls.join("、")}`}</Hint>}
+      </>
     );
   }
   if (status?.error)
