@@ -55,6 +55,28 @@ it("leads from an empty library to three archived designs with their metadata", 
   expect(await readFile(join(root, "A/BZ/圣诞系列/A_BZ_000001.png"))).toEqual(await readFile(first!));
 });
 
+it("leads to the shop and the category that an import still lacks, and keeps the pictures", async () => {
+  const app = await startApp();
+  await app.request("settings:set", { libraryRoot: tempDir() });
+  await app.request("first-run:complete-onboarding", {});
+  await openGallery(app);
+  const folder = tempDir();
+  await makeImages(folder, 2);
+  await dropFiles(page.getByText("建一个店铺"), [folder]);
+  await press("开始入库");
+  await page.getByRole("note").getByText("还没有店铺，请先创建店铺").waitFor();
+
+  await press("去创建");
+  await fillNew("店铺", "萌趣生活馆", "A");
+  await press("图片入库");
+  await page.getByRole("combobox", { name: "店铺", exact: true }).selectOption("萌趣生活馆（A）");
+  await press("去创建");
+  await fillNew("品类", "抱枕", "BZ");
+  await press("图片入库");
+
+  await page.getByText("已识别 2 张图片 · 未发现元信息 CSV，可直接入库").waitFor();
+});
+
 it("takes metadata from a CSV among the images, from chosen files, and later by item code", async () => {
   const app = await startApp();
   await makeLibrary(app);
@@ -161,10 +183,15 @@ const press = (...names: string[]) => pressButtons(page, names);
 
 async function create(level: string, name: string, code: string): Promise<void> {
   await press(`创建${level}`);
-  const fields = page.getByRole("dialog").getByRole("textbox");
+  await fillNew(level, name, code);
+}
+
+async function fillNew(level: string, name: string, code: string): Promise<void> {
+  const drawer = page.getByRole("dialog", { name: `新建${level}` });
+  const fields = drawer.getByRole("textbox");
   await fields.nth(0).fill(name);
   await fields.nth(1).fill(code);
-  await page.getByRole("dialog").getByRole("button", { name: /^创建/ }).click();
+  await drawer.getByRole("button", { name: /^创建/ }).click();
 }
 
 async function pickFolder(app: TestApp, folder: string): Promise<void> {

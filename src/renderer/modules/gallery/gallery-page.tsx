@@ -16,17 +16,20 @@ import { useGalleryDataLoading } from "./use-data-loading";
 import { useFreshGallery } from "./use-fresh-gallery";
 import { exportRenamedFromSummary, useGalleryImportSummary } from "./use-import-summary";
 
-const BELOW_WORKBENCH: GalleryBelow = {
-  place: () => useGalleryStore.getState().nav,
-  goTo: (place) => useGalleryStore.getState().setNav(place),
-};
-
 export function GalleryPage() {
   const data = useGalleryDataLoading();
   useFreshGallery();
   const browsing = useBrowsing();
   const { level, showImageList, openImageId, search, batch } = browsing;
   const [panel, setPanel] = useState<Panel | null>(null);
+  const [belowWorkbench] = useState<GalleryBelow>(() => ({
+    place: () => useGalleryStore.getState().nav,
+    goTo: (place) => useGalleryStore.getState().setNav(place),
+    create(level, place) {
+      useGalleryStore.getState().setNav(place);
+      setPanel({ kind: "create", level });
+    },
+  }));
   const { summaryModal, setSummaryModal } = useGalleryImportSummary();
   const scopeLabel = scopeLabelOf(level, data.place);
   const showsImportButton = !browsing.selection.selectMode && !hidesImportButton(panel);
@@ -60,7 +63,7 @@ export function GalleryPage() {
       )}
       <BatchDialogs ops={batch} labels={data.labels} />
       <Panels panel={panel} place={data.place} onChange={setPanel} />
-      <ImportWorkbench gallery={BELOW_WORKBENCH} />
+      <ImportWorkbench gallery={belowWorkbench} />
       {summaryModal && (
         <ImportSummaryView
           summary={summaryModal}

@@ -114,6 +114,7 @@ it.each<[Partial<ScanFacts>, string, string, string?]>([
   [{ trace: SUBDIR }, "warn", "来自 a/ · 检测到 m.csv，未自动载入", "load-csv"],
   [{ trace: SUBDIR, matchStats: MATCHED }, "ok", "来自 a/ · 已匹配 m.csv（2/2）"],
   [{ matchStats: { ...MATCHED, unmatchedRows: ["z"] } }, "info", "已匹配 m.csv（2/2）", "explain"],
+  [{ missingLevel: "store", matchStats: MATCHED }, "warn", "还没有店铺，请先创建店铺", "create"],
   [{ emptyScanNotice: "没有找到图片" }, "info", "未发现元信息 CSV，可直接入库"],
 ])("explains a scan (%#)", (facts, tone, text, action = undefined) => {
   expect(describeScan({ imageCount: 2, csvName: "m.csv", matchStats: null, ...facts })).toEqual({

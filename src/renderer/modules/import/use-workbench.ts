@@ -47,6 +47,11 @@ export function useWorkbench(gallery: GalleryBelow) {
     minimise();
   }
 
+  function createMissingLevel(): void {
+    if (target.missing) gallery.create(target.missing, target.value);
+    minimise();
+  }
+
   function clearAll(): void {
     if (isLocked) {
       toastError("入库任务进行中，暂不能清空");
@@ -60,6 +65,7 @@ export function useWorkbench(gallery: GalleryBelow) {
     open,
     minimise,
     clearAll,
+    createMissingLevel,
     runningId,
     isLocked,
     batchReplace,

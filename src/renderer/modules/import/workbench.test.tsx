@@ -25,6 +25,7 @@ const gallery: GalleryBelow = {
   goTo(place) {
     gallery.place = () => place;
   },
+  create() {},
 };
 
 describe("the intake", () => {

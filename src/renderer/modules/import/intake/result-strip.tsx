@@ -9,7 +9,8 @@ import { describeScan } from "./rules";
 const DOTS = { ok: "bg-success", warn: "bg-warning", info: "bg-gray-500" };
 
 /** Says what the scan took and what it left. It never blocks the start. */
-export function ResultStrip({ batchReplace, intake, review, guides, submission }: WorkbenchModel) {
+export function ResultStrip(workbench: WorkbenchModel) {
+  const { batchReplace, intake, review, guides, submission, target } = workbench;
   const { trace, emptyScanNotice } = intake;
   const csvName = useImportWorkbench((state) => csvNames(state.csv));
   const { rows, matchStats } = review;
@@ -20,11 +21,13 @@ export function ResultStrip({ batchReplace, intake, review, guides, submission }
     csvName,
     matchStats,
     batchReplace,
+    missingLevel: target.missing,
   });
   if (!bar) return null;
 
   const actions = {
     "pick-folder": { children: "重新选择", onClick: intake.pickFolder },
+    create: { children: "去创建", onClick: workbench.createMissingLevel },
     explain: { children: "查看详情", onClick: () => guides.show("structure") },
     "load-csv": {
       children: "载入它",

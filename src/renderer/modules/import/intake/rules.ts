@@ -1,11 +1,12 @@
 import { fileNameOf } from "@shared/filename";
 import type { ScanTrace } from "@shared/types";
+import type { MissingLevel } from "../gallery-below";
 import type { MatchStats } from "../review/rules";
 
 export interface ResultBarModel {
   tone: "ok" | "info" | "warn";
   text: string;
-  action?: "pick-folder" | "explain" | "load-csv";
+  action?: "pick-folder" | "explain" | "load-csv" | "create";
 }
 
 export interface ScanFacts {
@@ -16,18 +17,27 @@ export interface ScanFacts {
   /** Null without metadata. */
   matchStats: MatchStats | null;
   batchReplace?: boolean;
+  missingLevel?: MissingLevel | null;
 }
+
+export const MISSING_LEVEL = {
+  store: "还没有店铺，请先创建店铺",
+  category: "这个店铺还没有品类，请先创建品类",
+};
 
 export const CSV_IGNORED = "批量替换不写入元信息，CSV 已忽略";
 
 /** The one thing most worth saying about a scan. What was left out comes first. */
 export function describeScan(facts: ScanFacts): ResultBarModel | null {
-  const { imageCount, trace, emptyScanNotice, csvName, matchStats, batchReplace } = facts;
+  const { imageCount, trace, emptyScanNotice, csvName, matchStats, batchReplace, missingLevel } = facts;
   if (imageCount === 0)
     return emptyScanNotice ? { tone: "warn", text: emptyScanNotice, action: "pick-folder" } : null;
 
   const isFromSubdir = trace?.collectedFrom === "subdir";
   const base = `已识别 ${imageCount} 张图片${isFromSubdir ? ` · 来自 ${trace.subdirName}/` : ""}`;
+
+  if (missingLevel && !batchReplace)
+    return { tone: "warn", text: `${base} · ${MISSING_LEVEL[missingLevel]}`, action: "create" };
 
   const ignored = trace?.ignoredSubdirs.map((name) => `${name}/`).join("、");
   if (ignored && isFromSubdir)

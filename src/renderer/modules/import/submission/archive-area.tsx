@@ -2,6 +2,7 @@ import { PinnedBar } from "@renderer/components/pinned-bar";
 import { StoreCategoryGroupPicker } from "@renderer/components/structure";
 import { Button } from "@renderer/components/ui";
 import { clsx } from "clsx";
+import { MISSING_LEVEL } from "../intake/rules";
 import type { WorkbenchModel } from "../use-workbench";
 import { isComplete } from "./rules";
 
@@ -37,7 +38,11 @@ export function ArchiveArea(workbench: WorkbenchModel) {
       >
         {startLabel(workbench)}
       </Button>
-      {lacksTarget && <p className="-mb-1 text-center text-gray-500">请先完成店铺/品类/分组选择</p>}
+      {lacksTarget && (
+        <p className="-mb-1 text-center text-gray-500">
+          {target.missing ? MISSING_LEVEL[target.missing] : "请先完成店铺/品类/分组选择"}
+        </p>
+      )}
     </PinnedBar>
   );
 }

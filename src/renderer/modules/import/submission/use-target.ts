@@ -1,7 +1,7 @@
 import { type PickerValue, usePlace } from "@renderer/components/structure";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { useEffect, useRef } from "react";
-import type { GalleryBelow } from "../gallery-below";
+import type { GalleryBelow, MissingLevel } from "../gallery-below";
 import { hasImportDraft, useImportWorkbench } from "../workbench-store";
 import { isComplete } from "./rules";
 import type { Submission } from "./use-submission";
@@ -18,11 +18,13 @@ export function useTarget(gallery: GalleryBelow, open: boolean, step: Submission
 
   // Groups are renamed and deleted in the settings or on the host, and created in the picker.
   const isShown = usePageVisible() && open;
-  const { place } = usePlace(value, `${isShown} ${step} ${value.groupId}`, setPicker);
+  const { levels, place } = usePlace(value, `${isShown} ${step} ${value.groupId}`, setPicker);
 
   return {
     value,
     place,
+    /** The level of which there is nothing to choose. */
+    missing: missingLevel(levels, value),
     choose(chosen: PickerValue) {
       isPristine.current = false;
       setPicker(chosen);
@@ -31,4 +33,12 @@ export function useTarget(gallery: GalleryBelow, open: boolean, step: Submission
       isPristine.current = true;
     },
   };
+}
+
+function missingLevel(
+  { store, category }: ReturnType<typeof usePlace>["levels"],
+  { storeId }: PickerValue,
+): MissingLevel | null {
+  if (store.data?.length === 0) return "store";
+  return storeId !== null && category.data?.length === 0 ? "category" : null;
 }
