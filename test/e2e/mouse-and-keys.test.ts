@@ -127,3 +127,25 @@ it("scrolls the page under a number field, which keeps its value and the keyboar
 
   expect(await field.inputValue()).toBe("5400");
 });
+
+it("resizes the detail column until the button is released, over a disabled button too", async () => {
+  const app = await startApp();
+  await makeLibrary(app, { images: 1 });
+  const page = await openPage(app, { hash: "#/gallery", size: { width: 1280, height: 800 } });
+  await pressButtons(page, ["店铺 A", "T恤", "小狗", "A_T_DOG_000001"]);
+  const column = page.getByRole("complementary", { name: "图片详情" });
+  const disabled = page.locator("button:disabled").first();
+  const widthPx = async () => (await column.boundingBox())!.width;
+  const before = await widthPx();
+
+  await page.getByTitle("拖动可调节面板宽度").hover();
+  await page.mouse.down();
+  const { x, y } = (await disabled.boundingBox())!;
+  await page.mouse.move(x + 5, y + 5, { steps: 4 });
+  await page.mouse.up();
+  const released = await widthPx();
+  await page.mouse.move(1000, 400, { steps: 4 });
+
+  expect(released).not.toBe(before);
+  expect(await widthPx()).toBe(released);
+});

@@ -39,7 +39,7 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
         aria-hidden
         title="拖动可调节面板宽度"
         className="group absolute inset-y-0 -left-1 z-10 flex w-2 cursor-col-resize items-center justify-center"
-        onMouseDown={startDetailResize}
+        onPointerDown={startDetailResize}
       >
         <span className="h-10 w-1 rounded-full bg-gray-700 transition-colors group-hover:bg-accent" />
       </div>

@@ -1,5 +1,5 @@
 import { useStoredPreference } from "@renderer/lib/hooks/use-stored-preference";
-import { type MouseEvent as ReactMouseEvent, useState } from "react";
+import { type PointerEvent as ReactPointerEvent, useState } from "react";
 
 const DETAIL_DEFAULT_W = 380;
 const DETAIL_MIN_W = 320;
@@ -11,16 +11,17 @@ export function useDetailWidth() {
   const [storedPx, storeWidth] = useStoredPreference("gallery.detailWidth", parseWidth);
   const [draggedPx, setDraggedPx] = useState<number>();
 
-  function startDetailResize(press: ReactMouseEvent<HTMLElement>): void {
+  function startDetailResize(press: ReactPointerEvent<HTMLElement>): void {
     press.preventDefault();
-    const column = press.currentTarget.parentElement;
+    const handle = press.currentTarget;
+    const column = handle.parentElement;
     // From the width on the screen, which a small window holds below the stored one.
     const startPx = column?.offsetWidth || storedPx;
     const maxPx = (column?.parentElement?.offsetWidth || window.innerWidth) - LIST_MIN_W;
     let widthPx = storedPx;
 
     const drag = new AbortController();
-    const move = ({ clientX }: MouseEvent) => {
+    const move = ({ clientX }: PointerEvent) => {
       widthPx = Math.max(DETAIL_MIN_W, Math.min(maxPx, startPx + press.clientX - clientX));
       setDraggedPx(widthPx);
     };
@@ -31,8 +32,10 @@ export function useDetailWidth() {
       setDraggedPx(undefined);
     };
     document.body.classList.add(...WHILE_DRAGGING);
-    window.addEventListener("mousemove", move, drag);
-    window.addEventListener("mouseup", release, drag);
+    // Ends wherever the button is released, over a disabled button and outside the window too.
+    handle.setPointerCapture(press.pointerId);
+    handle.addEventListener("pointermove", move, drag);
+    handle.addEventListener("lostpointercapture", release, drag);
   }
 
   const widthStyle = {
