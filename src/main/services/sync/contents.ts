@@ -2,7 +2,7 @@
 
 import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { inBatches } from "@main/lib/in-batches";
 import { forEachInSlices, yieldToEventLoop } from "@main/lib/time-slice";
 import { dbService } from "@main/services/db";
@@ -41,16 +41,21 @@ export async function findDoubtful(
   records: ImageLiteRow[],
   ctx: TaskContext,
 ): Promise<ImageLiteRow[]> {
-  const countOfSize = new Map<number, number>();
-  await forEachInSlices(records, ({ size_bytes }) =>
-    countOfSize.set(size_bytes, (countOfSize.get(size_bytes) ?? 0) + 1),
-  );
+  const sizesInFolder = new Map<string, number>();
+  const sizeKey = ({ file_path, size_bytes }: ImageLiteRow) => `${dirname(file_path)}/${size_bytes}`;
+  await forEachInSlices(records, (record) => {
+    const key = sizeKey(record);
+    sizesInFolder.set(key, (sizesInFolder.get(key) ?? 0) + 1);
+  });
 
-  /** A file that was never read is known by its size, if no other design has the same. */
+  /**
+   * A file that was never read is known by its size, if no other design in its folder has the same. To read
+   * them all would fetch a whole library out of the cloud.
+   */
   function isKnown(record: ImageLiteRow, stats: Stats): boolean {
     const hash = fileStampStore.findHash(record.file_path, stats);
     if (hash !== undefined) return hash === record.file_hash;
-    const isTelling = stats.size === record.size_bytes && countOfSize.get(stats.size) === 1;
+    const isTelling = stats.size === record.size_bytes && sizesInFolder.get(sizeKey(record)) === 1;
     if (isTelling) fileStampStore.save(record.file_path, stats, record.file_hash);
     return isTelling;
   }

@@ -1,9 +1,10 @@
 // What a scan mends by itself, because it can be derived from the archived files: vectors and thumbnails.
 
 import { existsSync } from "node:fs";
-import { readdir, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { basename, dirname } from "node:path";
-import { collectInSlices, forEachInSlices, TimeSlice } from "@main/lib/time-slice";
+import { readFolderIfThere } from "@main/lib/folder";
+import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
 import { embeddingService } from "@main/services/embedding";
 import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
 import { resolveLibraryFile } from "@main/services/library";
@@ -96,7 +97,7 @@ class ThumbnailRepair {
   count = 0;
   private readonly thumbnailOf: (record: ImageLiteRow) => string | null;
   /** Each folder is listed once: asking for 100,000 files one by one takes minutes on a network drive. */
-  private readonly listings = new Map<string, Promise<Set<string>>>();
+  private readonly listings = new Map<string, ReturnType<typeof readFilenames>>();
 
   constructor(private readonly root: string) {
     this.thumbnailOf = thumbnailLocator(root);
@@ -106,13 +107,14 @@ class ThumbnailRepair {
     const thumbnail = this.thumbnailOf(record);
     if (!thumbnail) return;
     const filenames = await this.listingOf(dirname(thumbnail));
+    if (!filenames) return;
     const isThere = filenames.has(basename(thumbnail)) || (await this.generate(record, thumbnail));
 
     const legacy = thumbnailService.legacyThumbPath(thumbnail);
     if (isThere && legacy && filenames.has(basename(legacy))) await rm(legacy).catch(() => {});
   }
 
-  private listingOf(folder: string): Promise<Set<string>> {
+  private listingOf(folder: string): ReturnType<typeof readFilenames> {
     const listing = this.listings.get(folder) ?? readFilenames(folder);
     this.listings.set(folder, listing);
     return listing;
@@ -132,10 +134,14 @@ class ThumbnailRepair {
   }
 }
 
-async function readFilenames(folder: string): Promise<Set<string>> {
-  const filenames = new Set<string>();
-  await forEachInSlices(await readdir(folder).catch(() => []), (filename) => filenames.add(filename));
-  return filenames;
+/** Null when the folder cannot be read: then nobody knows which thumbnails are missing. */
+async function readFilenames(folder: string): Promise<Set<string> | null> {
+  try {
+    return new Set((await readFolderIfThere(folder)).files);
+  } catch (error) {
+    logWarn("MAIN", `[sync] 缩略图未检查: ${errorMessage(error)}`);
+    return null;
+  }
 }
 
 function existingFile(root: string, relPath: string): string | null {

@@ -60,6 +60,7 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
     report.unregistered.some(({ relPath }) => relPath === path),
   );
   const nonStandard = focusPaths.filter((path) => report.nonStandard.includes(path));
+  const copies = report.copies.filter(({ relPath }) => focusPaths.includes(relPath));
   const register = unregistered.length > 0 && (
     <Button
       variant="primary"
@@ -81,7 +82,10 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
           {path}
         </p>
       ))}
-      {!register && nonStandard.length === 0 && (
+      {copies.length > 0 && (
+        <p>{`其中 ${copies.length} 个与图库里的图片完全相同，无需入库；可在下方「重复副本」里移回回收站。`}</p>
+      )}
+      {!register && nonStandard.length + copies.length === 0 && (
         <p>本次恢复的文件未出现在未登记列表，可能已入库或文件名不可识别。</p>
       )}
     </Notice>
