@@ -3,9 +3,11 @@ import { existsSync, mkdirSync, readdirSync, readlinkSync, symlinkSync, writeFil
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { openTestDb, useLibraryRoot } from "@kit/db";
+import { makeImage } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { testShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
+import { sharp } from "@main/lib/sharp";
 import { proxyService } from "@main/services/proxy";
 import { beforeEach, describe, expect, it } from "vitest";
 import { pathOfFileUrl, registerFileProtocol } from "./file-protocol";
@@ -118,6 +120,16 @@ describe("with a library", () => {
     useLibraryRoot();
 
     expect(await get(urlOf(proxy))).toBe("200 proxy");
+  });
+
+  it("serves a TIFF in a form that the window draws", async () => {
+    const path = await makeImage(join(root, "A", "design.tif"));
+
+    const response = await testShell().fetchFile(urlOf(path));
+
+    expect(response.headers.get("content-type")).toBe("image/png");
+    const { format, width } = await sharp(Buffer.from(await response.arrayBuffer())).metadata();
+    expect([format, width]).toEqual(["png", 96]);
   });
 
   it("serves an older JPEG thumbnail until the WebP exists", async () => {

@@ -3,6 +3,7 @@
 import { resolve } from "node:path";
 import { fileResponse } from "@main/lib/file-response";
 import { pathExists } from "@main/lib/files";
+import { sharp } from "@main/lib/sharp";
 import { forwardLibraryFile, placeInHostLibrary } from "@main/remote-connection";
 import { isRemoteConnected } from "@main/services/connection-state";
 import { isPathInside, isReallyInside } from "@main/services/lan-path-guard";
@@ -61,7 +62,7 @@ async function answer(asked: string, failures: FailureLog): Promise<Response> {
   for (const place of (await isHostsAlone(asked)) ? [] : PLACES) {
     if (!(await place.holds(path))) continue;
     try {
-      return await place.serve(path);
+      return await inDrawableForm(await place.serve(path));
     } catch (error) {
       failures.warnOnce(500, `${place.failure}（${errorMessage(error)}）`, path);
       return failureResponse(500);
@@ -86,7 +87,18 @@ async function isHostsAlone(path: string): Promise<boolean> {
 async function serveFromHost(path: string, failures: FailureLog): Promise<Response> {
   const response = await forwardLibraryFile(path);
   if (!response) failures.warnOnce(404, "远程图库未找到文件或拉取失败", path);
-  return response ?? failureResponse(404);
+  return response ? inDrawableForm(response) : failureResponse(404);
+}
+
+/** The window's browser draws no TIFF. */
+async function inDrawableForm(response: Response): Promise<Response> {
+  if (response.headers.get("content-type") !== "image/tiff") return response;
+  const picture = sharp(Buffer.from(await response.arrayBuffer())).autoOrient();
+  // It is looked at once and never stored: the quickest packing will do.
+  const png = new Uint8Array(await picture.png({ compressionLevel: 1 }).toBuffer());
+  return new Response(png, {
+    headers: { "content-type": "image/png", "content-length": String(png.length) },
+  });
 }
 
 /** Also in a library that was left for another one: boards that are open still show its pictures. */

@@ -3,6 +3,7 @@
  * a later one finds it answering, which also tells the first one of the second start.
  */
 
+import { rmSync } from "node:fs";
 import { mkdir, realpath, rm, stat } from "node:fs/promises";
 import { connect, createServer } from "node:net";
 import { join } from "node:path";
@@ -96,5 +97,11 @@ function listen(address: string, onSecondStart: () => HolderState): Promise<bool
       error.code === "EADDRINUSE" ? resolve(false) : reject(error),
     );
     server.listen(address, () => resolve(true)).unref();
+    // No backup tool and no stick can copy a socket.
+    if (process.platform !== "win32") server.on("listening", () => removeAtExit(address));
   });
+}
+
+function removeAtExit(address: string): void {
+  process.once("exit", () => rmSync(address, { force: true }));
 }

@@ -1,6 +1,6 @@
 // A backup of the data folder that is put back beside a library that has grown since.
 
-import { cpSync, rmSync } from "node:fs";
+import { cpSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { makeImage } from "@kit/images";
@@ -27,6 +27,8 @@ it("gives out no code twice and changes none after a restored backup", async () 
   const { shops, images } = await makeLibrary(first, { storeCodes: ["A", "B"], images: 2 });
   const [shop, other] = [shops[0], shops[1]!];
   await first.stop();
+  // No tool can copy a socket.
+  expect(readdirSync(userData)).not.toContain("instance.sock");
   const backup = tempDir();
   cpSync(userData, backup, { recursive: true });
 

@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { appendFileSync, existsSync, readFileSync } from "node:fs";
+import { appendFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { afterTest } from "@kit/cleanup";
@@ -137,11 +137,30 @@ it("names each file that it cannot archive with the reason, and archives everyth
   expect(listFiles(root)).toEqual(filesOf(1, 2, 4));
 });
 
+it("archives a batch that is larger than the system's disk, and leaves nothing there", async ({ skip }) => {
+  const userData = tempDir();
+  const tempDisk = smallDisk("16m", skip, join(userData, "tmp"));
+  const app = await startApp({ userData });
+  const [shop] = (await makeLibrary(app)).shops;
+  const folder = tempDir();
+  const names = Array.from({ length: 9 }, (_, index) => `${index + 1}.png`);
+  const filePaths = names.map((name) => join(folder, name)).reverse();
+  for (const [index, path] of filePaths.entries()) await makeHeavyImage(path, 2 * MEGABYTE + index);
+
+  await expect(app.request("import:stage-files", { filePaths })).rejects.toThrow("空间不足");
+  const { stageDir, staged } = await app.request("import:stage-files", { filePaths, forImport: true });
+  expect(staged).toHaveLength(9);
+  const { taskId } = await app.request("import:run", { folder: stageDir, ...shop.target });
+
+  expect(await app.waitForTask(taskId)).toMatchObject({
+    result: { importedNames: codes(1, 2, 3, 4, 5, 6, 7, 8, 9) },
+  });
+  expect((await detailsOf(app, shop)).map((image) => image.originalFilename)).toEqual(names);
+  await expect.poll(() => listFiles(tempDisk)).toEqual([]);
+});
+
 it("does the same on a disk that is really full", async ({ skip }) => {
-  const root = tempDir();
-  const { status } = spawnSync("mount", ["-t", "tmpfs", "-o", "size=3m", "tmpfs", root]);
-  skip(status !== 0, "needs the right to mount a small disk");
-  afterTest(() => spawnSync("umount", ["--lazy", root]));
+  const root = smallDisk("3m", skip);
   const app = await startApp();
   const [shop] = (await makeLibrary(app)).shops;
   await app.request("settings:set", { libraryRoot: root });
@@ -200,3 +219,11 @@ it("scans dropped paths, and removes staging folders on request and at the next 
   await startApp({ userData: first.userData });
   expect(existsSync(forgotten)).toBe(false);
 });
+
+function smallDisk(size: string, skip: (when: boolean, note: string) => void, disk = tempDir()): string {
+  mkdirSync(disk, { recursive: true });
+  const { status } = spawnSync("mount", ["-t", "tmpfs", "-o", `size=${size}`, "tmpfs", disk]);
+  skip(status !== 0, "needs the right to mount a small disk");
+  afterTest(() => spawnSync("umount", ["--lazy", disk]));
+  return disk;
+}

@@ -140,7 +140,7 @@ async function setUp(offered: string[]) {
   const origins = new Map([...sources, ...files].map((path) => [hashOf(path), path]));
   const backups = [root, app.userData].map((original) => {
     const copy = tempDir();
-    cpSync(original, copy, { recursive: true, filter: (path) => !path.endsWith(".sock") });
+    cpSync(original, copy, { recursive: true });
     return { original, copy };
   });
   return { root, userData: app.userData, folder, target: shops[0].target, origins, backups };

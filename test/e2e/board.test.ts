@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
-import { dragOnBoard, nextFrames, openBoards } from "@kit/board-page";
+import { dragOnBoard, nextFrames, openBoards, pressOnBoard, type Spot } from "@kit/board-page";
 import { makeImage, makeImages, pixelAt } from "@kit/images";
 import { layoutFaults } from "@kit/layout";
 import { makeLibrary } from "@kit/library";
@@ -172,7 +172,8 @@ it("leaves the keys to the boards after a click on a choice, and paints nothing 
 it("snaps to the frame, turns by right angles with Shift, and keeps its keys from behind a question", async () => {
   const folder = tempDir();
   await (await design(1, SQUARE)).toFile(join(folder, "only.png"));
-  const { page, board, press } = await openEditor(folder, SQUARE);
+  await (await design(2, { width: 1000, height: 800 })).toFile(join(folder, "flat.png"));
+  const { page, board, press, exportAll } = await openEditor(folder, SQUARE);
   const only = board("only");
   const untouched = await looksOf(only);
   const showsLike = async (expected: Sharp) => {
@@ -193,6 +194,72 @@ it("snaps to the frame, turns by right angles with Shift, and keeps its keys fro
   await press("取消");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await showsLike(sharp(untouched).rotate(90));
+
+  await page.getByLabel("格式").selectOption("png");
+  await board("flat").click();
+  await press("Contain");
+  await dragOnBoard(board("flat"), [1, 0.9], [1.125, 1, -4, -2]);
+  expect(await keptShare((await exportAll()).get("flat")!)).toBeCloseTo(0.9, 4);
+});
+
+it("ends a drag and a turn where the button is released, and drops them with Escape", async () => {
+  const folder = tempDir();
+  await (await design(1, SQUARE)).toFile(join(folder, "only.png"));
+  const { page, board } = await openEditor(folder, SQUARE);
+  const only = board("only");
+  const undo = page.getByRole("button", { name: "撤销" });
+  const disabled = (await page.getByRole("button", { name: "重做" }).boundingBox())!;
+  const ends = { onDisabled: [disabled.x + 9, disabled.y + 9], onSidebar: [50, 900], outside: [-90, 300] };
+  await only.click();
+  const untouched = await looksOf(only);
+  const change = async (from = untouched) => difference(await looksOf(only), from);
+
+  for (const grip of [
+    [0.5, 0.5],
+    [0.5, 0, 0, -22],
+  ] satisfies Spot[]) {
+    for (const [end, [x = 0, y = 0]] of Object.entries(ends)) {
+      await pressOnBoard(only, grip);
+      await page.mouse.move(x, y, { steps: 4 });
+      await page.mouse.up();
+      const released = await looksOf(only);
+      expect(await change(), end).toBeGreaterThan(0.1);
+
+      await page.mouse.move(600, 600, { steps: 4 });
+      expect(await change(released), end).toBe(0);
+      await undo.click();
+      await expect.poll(change).toBe(0);
+    }
+
+    for (const button of [undefined, "middle"] as const) {
+      await pressOnBoard(only, grip, button);
+      await page.mouse.move(800, 700, { steps: 4 });
+      if (!button) await page.keyboard.press("Escape");
+      await page.mouse.move(700, 700, { steps: 4 });
+      await page.mouse.up({ button });
+      expect([await change(), await undo.isDisabled()]).toEqual([0, true]);
+    }
+  }
+});
+
+it("leaves the pointer over a neighbour to it, and keeps the board that Shift drags selected", async () => {
+  const folder = tempDir();
+  for (const name of ["left", "right"]) await (await design(1, SQUARE)).toFile(join(folder, `${name}.png`));
+  const { page, board } = await openEditor(folder, SQUARE);
+  const countOf = (selected: number) => page.getByText(`处理图片（${selected}）`).waitFor();
+  const side = (await board("right").boundingBox())!.width;
+
+  await board("left").click();
+  await board("left").hover({ position: { x: 0.6 * side, y: 0.5 * side } });
+  await page.keyboard.down("Control");
+  await board("right").click({ position: { x: 0.05 * side, y: 0.5 * side } });
+  await countOf(2);
+
+  await dragOnBoard(board("left"), [0.5, 0.5], [0.8, 0.5]);
+  await countOf(2);
+  await board("left").click();
+  await countOf(1);
+  await page.keyboard.up("Control");
 });
 
 it.each([1.5, 2])(

@@ -20,17 +20,25 @@ export type Spot = [x: number, y: number, dxPx?: number, dyPx?: number];
 
 /** Drags with the real mouse between two spots of the board's deliver frame. */
 export async function dragOnBoard(board: Locator, from: Spot, to: Spot, steps = 8): Promise<void> {
-  const frame = (await board.locator(".checkerboard").boundingBox())!;
   const { mouse } = board.page();
-  const moveTo = ([x, y, dxPx = 0, dyPx = 0]: Spot, steps: number) =>
-    mouse.move(frame.x + x * frame.width + dxPx, frame.y + y * frame.height + dyPx, { steps });
+  const end = await placeOf(board, to);
+  await pressOnBoard(board, from);
+  await mouse.move(end.x, end.y, { steps });
+  await mouse.up();
+}
 
+export async function pressOnBoard(board: Locator, spot: Spot, button?: "middle"): Promise<void> {
+  const { mouse } = board.page();
   // The canvas knows what lies under the pointer only once it has been drawn.
   await nextFrames(board.page());
-  await moveTo(from, 1);
-  await mouse.down();
-  await moveTo(to, steps);
-  await mouse.up();
+  const { x, y } = await placeOf(board, spot);
+  await mouse.move(x, y);
+  await mouse.down({ button });
+}
+
+async function placeOf(board: Locator, [x, y, dxPx = 0, dyPx = 0]: Spot) {
+  const frame = (await board.locator(".checkerboard").boundingBox())!;
+  return { x: frame.x + x * frame.width + dxPx, y: frame.y + y * frame.height + dyPx };
 }
 
 export async function nextFrames(page: Page): Promise<void> {

@@ -29,7 +29,7 @@ function Examples() {
         note="The only way to report a result."
       >
         <Button onClick={() => toastSuccess("店铺已创建")}>成功</Button>
-        <Button onClick={() => toastInfo("检测到目录异常（2 项），建议前往图库执行同步盘点")}>提示</Button>
+        <Button onClick={() => toastInfo("同步盘点仍在进行，图片较多时需要更久，请耐心等待")}>提示</Button>
         <Button onClick={() => toastError("有长任务执行中，请等待完成或取消后再操作")}>错误</Button>
         <div className="w-44">
           <NotificationCenter />

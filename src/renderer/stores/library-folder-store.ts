@@ -11,8 +11,15 @@ const RECHECK_MS = 3000;
 
 export const useLibraryFolderStore = create<LibraryFolderState>(() => ({ missingRoot: null }));
 
-/** Completes as soon as the folder is there, or when none is needed. */
-export async function libraryFolderIsThere(): Promise<void> {
+let watch: Promise<void> | undefined;
+
+/** Completes as soon as the folder is there, or when none is needed. To be called whenever it may be gone. */
+export function libraryFolderIsThere(): Promise<void> {
+  watch ??= watchFolder().finally(() => (watch = undefined));
+  return watch;
+}
+
+async function watchFolder(): Promise<void> {
   for (;;) {
     const missingRoot = await findMissingRoot();
     useLibraryFolderStore.setState({ missingRoot });

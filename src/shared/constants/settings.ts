@@ -43,6 +43,8 @@ export const SETTING_KEYS = {
   coversLegacyMigrated: "covers_legacy_migrated",
   /** Internal, and only the start of a key: the last number of a deleted group, one row for each code. */
   deletedGroupSeq: "deleted_group_seq",
+  /** Internal: the missing folders of the library that the user has been told about, one a line. */
+  missingFoldersTold: "missing_folders_told",
   theme: "theme",
   serverModeEnabled: "server_mode_enabled",
   serverModePort: "server_mode_port",

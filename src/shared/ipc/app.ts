@@ -20,6 +20,9 @@ export interface AppChannels {
 
   "library:status": { args: []; result: { configured: boolean; exists: boolean; root: string } };
 
+  /** How many designs the library has, and how many of them lie in this folder. */
+  "library:count-designs": { args: [{ root: string }]; result: { archived: number; found: number } };
+
   "updater:check": {
     args: [];
     result: {

@@ -2,19 +2,28 @@ import type { ImportParams, ScanFolderResult, ScannedCsv, StageResult } from "@s
 import type { Nothing } from "./results";
 
 export interface ImportChannels {
-  /** With `firstSubdirFallback`, a folder without images is replaced by its first subfolder. */
+  /**
+   * With `firstSubdirFallback`, a folder without images is replaced by its first subfolder. With `anySize`,
+   * images count that are too large for the library.
+   */
   "import:scan-folder": {
-    args: [{ folder: string; firstSubdirFallback?: boolean }];
+    args: [{ folder: string; firstSubdirFallback?: boolean; anySize?: boolean }];
     result: ScanFolderResult;
   };
   /** Files and folders mixed; folders are scanned as above. */
   "import:scan-dropped": {
-    args: [{ paths: string[]; firstSubdirFallback?: boolean }];
+    args: [{ paths: string[]; firstSubdirFallback?: boolean; anySize?: boolean }];
     result: ScanFolderResult;
   };
   "import:read-csv": { args: [{ paths: string[] }]; result: ScannedCsv[] };
-  /** With `hold`, the folder is not swept when idle: it stays until it is cleaned up or the application ends. */
-  "import:stage-files": { args: [{ filePaths: string[]; hold?: boolean }]; result: StageResult };
+  /**
+   * With `hold`, the folder is not swept when idle: it stays until it is cleaned up or the application ends.
+   * With `forImport`, a batch may be larger than the system's disk: "import:run" reads the rest in place.
+   */
+  "import:stage-files": {
+    args: [{ filePaths: string[]; hold?: boolean; forImport?: boolean }];
+    result: StageResult;
+  };
   /** Deletes a staging folder; any other folder is refused. */
   "import:cleanup-stage": { args: [{ dir: string }]; result: Nothing };
   "import:run": { args: [ImportParams]; result: { taskId: string } };

@@ -99,6 +99,8 @@ export interface RiskMergedSnapshot {
   raw?: unknown;
   /** Lets a roll-back of the import batch remove the snapshot. */
   batchId?: string | null;
+  /** It turned an entry on that the seller had switched off. */
+  switchedOn?: boolean;
 }
 
 export interface RiskListQuery {

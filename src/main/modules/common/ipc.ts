@@ -11,6 +11,7 @@ import {
   markUnsignedGuideShown,
   shouldShowUnsignedGuide,
 } from "@main/services/first-run";
+import { countDesignsAt } from "@main/services/library";
 import { endOfDownload, runningDownloads } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
 import { submitSyncTask, syncService } from "@main/services/sync";
@@ -26,6 +27,7 @@ export function registerCommonIpc(): void {
   ipcHandle("settings:get", () => settingsService.getAll());
   ipcHandle("settings:set", changeSettings);
   ipcHandle("library:status", libraryStatus);
+  ipcHandle("library:count-designs", ({ root }) => countDesignsAt(root));
   ipcHandle("server:status", getServerStatus);
 
   ipcHandle("app:open-external", ({ url }) => openExternalLink(url));

@@ -2,7 +2,8 @@ import { openTestDb } from "@kit/db";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
 import { request, testShell } from "@kit/shell";
-import { gate } from "@kit/tasks";
+import { gate, occupyLane } from "@kit/tasks";
+import { tempDir } from "@kit/temp";
 import { embeddingService } from "@main/services/embedding";
 import { taskManager } from "@main/services/task";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -35,9 +36,30 @@ it("stores and announces nothing of a patch that is refused", async () => {
   expect([await request("settings:get"), sentChannels()]).toEqual([before, []]);
 });
 
+it("keeps the library's folder while a task works in it, and changes everything else", async () => {
+  const freeLane = await occupyLane();
+
+  await expect(request("settings:set", { libraryRoot: tempDir() })).rejects.toMatchObject({
+    code: "E_TASK_RUNNING",
+  });
+  expect(await request("settings:set", { theme: "dark" })).toMatchObject({ libraryRoot: "", theme: "dark" });
+
+  await freeLane();
+  const libraryRoot = tempDir();
+  expect(await request("settings:set", { libraryRoot })).toMatchObject({ libraryRoot });
+});
+
 it("takes no relative path for the library", async () => {
   await expect(request("settings:set", { libraryRoot: "图库" })).rejects.toThrow("必须是绝对路径");
 });
+
+it.runIf(process.platform === "linux")(
+  "takes no folder for the library in which nothing can be written",
+  async () => {
+    await expect(request("settings:set", { libraryRoot: "/sys" })).rejects.toThrow(/图库文件夹.*写入/);
+    expect(await request("settings:get")).toMatchObject({ libraryRoot: "" });
+  },
+);
 
 it("loads the chosen provider, tells the pages what it can do, and rebuilds stale vectors", async () => {
   openTestDb({ images: [{ id: 1 }] });

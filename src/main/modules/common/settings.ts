@@ -1,13 +1,16 @@
 import { ipcEvents } from "@main/ipc";
+import { pathExists } from "@main/lib/files";
 import { autoRebuildIfStale } from "@main/modules/embedding";
 import { applyServerModeSettings } from "@main/server-host";
 import { announceCapabilities } from "@main/services/capabilities";
 import { embeddingService } from "@main/services/embedding";
+import { fsGuardService } from "@main/services/fs-guard";
 import { isRootPresent, markChosenRoot } from "@main/services/library";
 import { describeError, logError } from "@main/services/logger";
 import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
+import { taskManager } from "@main/services/task";
 import type { IpcData } from "@shared/ipc";
 import type { AppSettings } from "@shared/types";
 
@@ -57,6 +60,13 @@ const SIDE_EFFECTS: readonly SideEffect[] = [
 
 /** A refused patch changes nothing. A stored one stands, and is announced, whatever its side effects do. */
 export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSettings> {
+  if (patch.libraryRoot === undefined) return storeAndApply(patch);
+  if (patch.libraryRoot) await assertWritableIfThere(patch.libraryRoot);
+  // An import that runs would find neither its folders nor its copies in another library.
+  return taskManager.runExclusively(() => storeAndApply(patch));
+}
+
+async function storeAndApply(patch: Partial<AppSettings>): Promise<AppSettings> {
   settingsService.update(patch);
   for (const effect of SIDE_EFFECTS) {
     if (effect.fields.some((field) => patch[field] !== undefined)) await applyOrLog(effect);
@@ -72,6 +82,11 @@ export async function libraryStatus(): Promise<IpcData<"library:status">> {
   const root = settingsService.getAll().libraryRoot;
   const configured = root !== "";
   return { configured, exists: configured && (await isRootPresent(root)), root };
+}
+
+/** A Mac can only read a Windows disk, and every import would fail. */
+async function assertWritableIfThere(libraryRoot: string): Promise<void> {
+  if (await pathExists(libraryRoot)) await fsGuardService.ensureOutputWritable(libraryRoot, "图库文件夹");
 }
 
 async function applyOrLog({ apply, failure }: SideEffect): Promise<void> {

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -9,7 +9,7 @@ import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
 import { registerTrashIpc } from "@main/modules/trash";
 import { dbService } from "@main/services/db";
-import { trashBucketName } from "@main/services/library";
+import { countDesignsAt, trashBucketName } from "@main/services/library";
 import { SyncTask, syncService } from "@main/services/sync";
 import { beforeEach, expect, it } from "vitest";
 import { galleryRepository as gallery } from "./repository";
@@ -56,4 +56,11 @@ it("deletes and restores them, and takes stock of them", async () => {
     registerUnregistered: [fileOf(1)],
   });
   expect(storedPaths()).toEqual([fileOf(2), fileOf(1)]);
+});
+
+it("tells a complete copy of the library from another folder", async () => {
+  expect(await countDesignsAt(root)).toEqual({ archived: 2, found: 2 });
+  rmSync(join(root, fileOf(1)));
+  expect(await countDesignsAt(root)).toEqual({ archived: 2, found: 1 });
+  expect(await countDesignsAt(tempDir())).toEqual({ archived: 2, found: 0 });
 });

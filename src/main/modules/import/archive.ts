@@ -11,7 +11,7 @@ import {
   moveWithoutOverwrite,
   removeQuietly,
 } from "@main/services/library";
-import { sourceNameOf } from "@main/services/staging";
+import { discardCopy, sourceNameOf } from "@main/services/staging";
 import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
@@ -29,7 +29,7 @@ import type { NumberedFile } from "./numbers";
 import { splitFilename } from "./rules";
 import { reportFailure } from "./screening";
 
-interface ArchiveOptions extends Pick<ImportParams, "metaMap"> {
+interface ArchiveOptions extends Pick<ImportParams, "folder" | "metaMap"> {
   root: string;
   target: ArchiveHierarchy;
 }
@@ -61,6 +61,7 @@ export async function archiveFiles(
         break;
       }
       const outcome = await archiver.takeTurn(file, prepared);
+      await discardCopy(options.folder, file.filename);
       ctx.completed(index + 1, files.length);
       ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
     }
@@ -144,9 +145,10 @@ class Archiver {
     else reportFailure(file, new Error(`写入记录失败：${errorMessage(error)}`), this.summary);
   }
 
-  private metaOf({ path, filename }: HashedFile): ImageMeta | undefined {
-    const rowOf = (name: string) => this.options.metaMap?.[splitFilename(name).baseName];
-    return rowOf(sourceNameOf(path) ?? filename) ?? rowOf(filename);
+  private metaOf({ filename }: HashedFile): ImageMeta | undefined {
+    const { folder, metaMap } = this.options;
+    const rowOf = (name: string) => metaMap?.[splitFilename(name).baseName];
+    return rowOf(sourceNameOf(folder, filename) ?? filename) ?? rowOf(filename);
   }
 }
 

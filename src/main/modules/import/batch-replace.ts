@@ -13,6 +13,7 @@ import {
 } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { namingService } from "@main/services/naming";
+import { discardCopy } from "@main/services/staging";
 import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
@@ -28,6 +29,7 @@ import {
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
+import { listSources } from "./sources";
 import { swapImage } from "./swap";
 
 interface Candidate {
@@ -49,7 +51,7 @@ export async function runBatchReplace(
 ): Promise<ImportSummary> {
   const root = libraryService.existingRoot();
   await clearIncomingFolder(root);
-  const { files } = await libraryService.scanImages(folder);
+  const files = await listSources(folder);
   summary.total = files.length;
   if (files.length === 0) return summary;
 
@@ -59,6 +61,7 @@ export async function runBatchReplace(
     for await (const { item: file, index, prepared } of turns) {
       ctx.throwIfCancelled();
       const outcome = await replacer.takeTurn(file, prepared);
+      await discardCopy(folder, file.filename);
       ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
     }
   });

@@ -8,30 +8,40 @@ import {
   pickStageDir,
   stageFilesFromPaths,
 } from "@main/services/staging";
+import type { IpcArgs } from "@shared/ipc";
 import type { ImportParams, StageResult } from "@shared/types";
 import { submitImportTask } from "./task";
 
 /** None of these is an exclusive write: a page may scan and stage while a task executes. */
 export function registerImportIpc(): void {
-  ipcHandle("import:scan-folder", ({ folder, firstSubdirFallback }) =>
-    libraryService.scanImages(folder, { collectCsv: true, firstSubdirFallback }),
+  ipcHandle("import:scan-folder", ({ folder, ...options }) =>
+    libraryService.scanImages(folder, { ...options, collectCsv: true }),
   );
-  ipcHandle("import:scan-dropped", ({ paths, firstSubdirFallback }) =>
-    libraryService.scanDropped(paths, { collectCsv: true, firstSubdirFallback }),
+  ipcHandle("import:scan-dropped", ({ paths, ...options }) =>
+    libraryService.scanDropped(paths, { ...options, collectCsv: true }),
   );
   ipcHandle("import:read-csv", ({ paths }) => libraryService.readCsvByPaths(paths));
-  ipcHandle("import:stage-files", ({ filePaths, hold }) => stageInNewFolder(filePaths, hold));
+  ipcHandle("import:stage-files", stageInNewFolder);
   ipcHandle("import:cleanup-stage", ({ dir }) => cleanupStage(dir));
   ipcHandle("import:upload-begin", async () => ({ stageDir: await beginStageSession() }));
   ipcHandle("import:run", runImport);
 }
 
-async function stageInNewFolder(filePaths: string[], hold = false): Promise<StageResult> {
+async function stageInNewFolder(request: IpcArgs<"import:stage-files">[0]): Promise<StageResult> {
+  const { filePaths, hold, forImport } = request;
+  // Otherwise minutes of copying would come before the refusal.
+  if (forImport) libraryService.existingRoot();
+
   const stageDir = pickStageDir();
   if (hold) holdStageDir(stageDir);
-  const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths);
-  logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
-  return { stageDir, staged, skipped };
+  try {
+    const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, { mayLeave: forImport });
+    logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
+    return { stageDir, staged, skipped };
+  } catch (error) {
+    await cleanupStage(stageDir);
+    throw error;
+  }
 }
 
 function runImport(params: ImportParams): Promise<{ taskId: string }> {

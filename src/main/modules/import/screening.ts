@@ -72,9 +72,8 @@ export async function ratioMismatch({ path }: ScannedFile, preset: Size): Promis
   return ratioMatches(width, height, preset) ? null : ratioErrorText(width, height, preset);
 }
 
-export async function assertFreeSpace(root: string, files: ScannedFile[]): Promise<void> {
-  // They lie in one folder and none is a link, so the first one speaks for all.
-  if (files[0] && libraryService.isInsideLibrary(files[0].path)) return;
+export async function assertFreeSpace(root: string, folder: string, files: ScannedFile[]): Promise<void> {
+  if (libraryService.isInsideLibrary(folder)) return;
 
   const neededBytes = files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) * SPACE_MARGIN;
   const freeBytes = await libraryService.freeSpace(root);
@@ -86,11 +85,12 @@ export async function assertFreeSpace(root: string, files: ScannedFile[]): Promi
 }
 
 /** For files that are not hashed yet. One that has the size of an archived image may need no room. */
-export function assertRoomForNewContent(root: string, files: ScannedFile[]): Promise<void> {
-  return assertFreeSpace(root, files).catch(() => {
+export function assertRoomForNewContent(root: string, folder: string, files: ScannedFile[]): Promise<void> {
+  return assertFreeSpace(root, folder, files).catch(() => {
     const archivedSizes = ingestRepository.sizesInUse(files.map(({ sizeBytes }) => sizeBytes));
     return assertFreeSpace(
       root,
+      folder,
       files.filter(({ sizeBytes }) => !archivedSizes.has(sizeBytes)),
     );
   });

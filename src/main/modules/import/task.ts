@@ -2,7 +2,7 @@ import { galleryRepository } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import type { ArchiveHierarchy } from "@main/services/ingest";
 import { clearIncomingFolder, libraryService } from "@main/services/library";
-import { holdStageDir } from "@main/services/staging";
+import { cleanupStage, holdStageDir, isValidStageDir } from "@main/services/staging";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
@@ -13,6 +13,7 @@ import { assertFolderInLibrary } from "./destination";
 import { reserveNumbers } from "./numbers";
 import { emptySummary } from "./rules";
 import { assertFreeSpace, assertRoomForNewContent, keepNewContent, keepPresetRatio } from "./screening";
+import { listSources } from "./sources";
 
 /** Archives the images on a folder's first level whose content the library does not hold yet. */
 export class ImportTask implements Task<ImportSummary> {
@@ -31,7 +32,7 @@ export class ImportTask implements Task<ImportSummary> {
     const target = requireTarget(this.params);
     const root = libraryService.existingRoot();
     await clearIncomingFolder(root);
-    const { files } = await libraryService.scanImages(folder);
+    const files = await listSources(folder);
     summary.total = files.length;
     ctx.completed(0, files.length);
     if (files.length === 0) return summary;
@@ -42,31 +43,36 @@ export class ImportTask implements Task<ImportSummary> {
     if (accepted.length === 0) return summary;
 
     assertFolderInLibrary(root, target);
-    await assertFreeSpace(root, accepted);
+    await assertFreeSpace(root, folder, accepted);
     const numbered = await reserveNumbers(accepted, root, target);
-    await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
+    await archiveFiles(numbered, { root, target, folder, metaMap }, ctx, summary);
     return summary;
   }
 }
 
-/** A staging folder is kept from the sweeper until the task has ended, however long it waits and runs. */
+/** A staging folder is the task's own: it stays until the task has ended, however long that takes, and goes then. */
 export async function submitImportTask(params: ImportParams): Promise<{ taskId: string }> {
+  const { folder } = params;
   // The page gives up its draft as soon as the task is accepted, so what is certain to fail is refused here.
   assertLocalLibrary();
   if (!params.batchReplace) requireTarget(params);
-  await assertLibraryTakes(params.folder);
+  await assertLibraryTakes(folder);
 
-  const release = holdStageDir(params.folder);
+  const release = holdStageDir(folder);
   const { taskId, promise } = taskManager.submit(new ImportTask(params));
-  promise.then(release, release);
+  const end = async () => {
+    release();
+    // What cannot be deleted now is left to the sweeper.
+    if (isValidStageDir(folder)) await cleanupStage(folder).catch(() => {});
+  };
+  promise.then(end, end);
   return { taskId };
 }
 
 /** Fails when the library is not there, or has no room for the pictures of the folder. */
 export async function assertLibraryTakes(folder: string): Promise<void> {
   const root = libraryService.existingRoot();
-  const { files } = await libraryService.scanImages(folder);
-  await assertRoomForNewContent(root, files);
+  await assertRoomForNewContent(root, folder, await listSources(folder));
 }
 
 function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveHierarchy {

@@ -16,7 +16,7 @@ export function registerRemoveBgIpc(): void {
   ipcHandle("removebg:last-summary", () => taskManager.lastFinishedSummary<RemoveBgSummary>("removebg"));
   ipcHandle("removebg:capability", () => removeBgService.getCapability());
   ipcHandle("removebg:validate-path", ({ path }) => checkImage(path));
-  ipcHandle("removebg:scan-folder", ({ folder }) => libraryService.scanImages(folder));
+  ipcHandle("removebg:scan-folder", ({ folder }) => libraryService.scanImages(folder, { anySize: true }));
   ipcHandle("removebg:pick-model-file", () => pickModelFile("选择去背景 ONNX 模型文件"));
   ipcHandle("removebg:download-model", ({ modelId }) =>
     announceDownload(

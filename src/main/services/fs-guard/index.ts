@@ -6,10 +6,10 @@ export { writeFailure } from "./write-probe";
 class FsGuardService {
   /**
    * Creates the folder if need be, and clears away what a kill left there. A batch asks first, so that it fails
-   * at once and not after dozens of images.
+   * at once and not after dozens of images. `place` is what the failure calls the folder.
    */
-  ensureOutputWritable(dir: string): Promise<void> {
-    return ensureOutputWritable(dir);
+  ensureOutputWritable(dir: string, place?: string): Promise<void> {
+    return ensureOutputWritable(dir, place);
   }
 
   /** Whether another program holds files open inside the folder. Never fails. */

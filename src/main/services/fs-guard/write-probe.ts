@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { ensureFolder, removeAbandonedFiles, tempPathBeside } from "@main/lib/files";
 import { AppError, errorCode, isDiskFull } from "@shared/errors";
 
-export async function ensureOutputWritable(dir: string): Promise<void> {
+export async function ensureOutputWritable(dir: string, place?: string): Promise<void> {
   if (!dir?.trim()) throw new AppError("E_FS_LOCKED", "未选择输出目录");
 
   const probe = tempPathBeside(join(dir, "probe"));
@@ -14,7 +14,7 @@ export async function ensureOutputWritable(dir: string): Promise<void> {
     await removeAbandonedFiles(dir);
   } catch (error) {
     await rm(probe, { force: true }).catch(() => {});
-    throw writeFailure(error, dir);
+    throw writeFailure(error, dir, place);
   }
 }
 

@@ -63,6 +63,8 @@ export interface StoreCategoryPair {
   category_code: string;
   store_name: string;
   category_name: string;
+  /** Of one of their images. */
+  file_path: string;
 }
 
 export interface EntityCode {

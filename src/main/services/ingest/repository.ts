@@ -314,7 +314,8 @@ class IngestRepository {
   listStoreCategoryPairs(): StoreCategoryPair[] {
     return this.dbService.connection
       .prepare<[], StoreCategoryPair>(`
-        SELECT s.code AS store_code, c.code AS category_code, s.name AS store_name, c.name AS category_name
+        SELECT s.code AS store_code, c.code AS category_code, s.name AS store_name, c.name AS category_name,
+          (SELECT file_path FROM images WHERE store_id = s.id AND category_id = c.id LIMIT 1) AS file_path
         FROM (SELECT DISTINCT store_id, category_id FROM images) used
         JOIN stores s ON s.id = used.store_id
         JOIN categories c ON c.id = used.category_id

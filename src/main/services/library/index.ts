@@ -1,3 +1,4 @@
+export { countDesignsAt } from "./designs-at";
 export { isSkippedName, isSupportedImageName } from "./file-kinds";
 export { libraryService } from "./library-service";
 export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
@@ -5,6 +6,7 @@ export { ownLibraryFile } from "./own-folder";
 export * from "./path-safety";
 export { joinStoredPath, modernPath, pathKey, toStoredPath } from "./paths";
 export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
+export { compareNaturally } from "./scan-findings";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
 export { readBuckets } from "./trash/entries";
 export { listTrash } from "./trash/list";

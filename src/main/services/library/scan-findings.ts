@@ -20,6 +20,8 @@ export interface ScanOptions {
   collectCsv?: boolean;
   /** Take the first subfolder when the first level holds no image, and report a trace. */
   firstSubdirFallback?: boolean;
+  /** Also takes images that are too large for the library: making them smaller may be the point. */
+  anySize?: boolean;
   /** How many of the skipped files are named. */
   maxSkipped?: number;
 }
@@ -34,9 +36,12 @@ export class ScanFindings {
   readonly traces: ScanTrace[] = [];
   private readonly skipped: SkippedFile[] = [];
 
+  constructor(private readonly options: ScanOptions) {}
+
   add(file: ScannedFile): void {
+    const isTooLarge = !this.options.anySize && file.sizeBytes > MAX_IMAGE_SIZE_BYTES;
     if (!isSupportedImageName(file.filename)) this.skip({ filename: file.relPath, reason: "unsupported" });
-    else if (file.sizeBytes > MAX_IMAGE_SIZE_BYTES) this.skip({ filename: file.relPath, reason: "oversize" });
+    else if (isTooLarge) this.skip({ filename: file.relPath, reason: "oversize" });
     else this.images.push(file);
   }
 
@@ -44,7 +49,8 @@ export class ScanFindings {
     this.skipped.push(file);
   }
 
-  async toResult({ collectCsv, firstSubdirFallback, maxSkipped }: ScanOptions): Promise<ScanFolderResult> {
+  async toResult(): Promise<ScanFolderResult> {
+    const { collectCsv, firstSubdirFallback, maxSkipped } = this.options;
     const csvFiles = collectCsv ? await this.readCsvFiles() : [];
     return {
       files: this.images.toSorted((a, b) => compareNaturally(a.relPath, b.relPath)),

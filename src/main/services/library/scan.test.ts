@@ -83,6 +83,8 @@ describe("scanning a folder", () => {
     const result = await libraryService.scanImages(folder);
 
     expect(relPaths(result)).toEqual(["limit.png"]);
+    const all = await libraryService.scanImages(folder, { anySize: true });
+    expect(relPaths(all)).toEqual(["big.png", "limit.png"]);
     expect(Object.fromEntries(result.skippedFiles.map((file) => [file.filename, file.reason]))).toEqual({
       ".DS_Store": "unsupported",
       "big.PSD": "unsupported",

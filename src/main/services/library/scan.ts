@@ -22,13 +22,13 @@ interface Level {
 
 export async function scanImages(folder: string, options: ScanOptions): Promise<ScanFolderResult> {
   if (!(await pathExists(folder))) throw new AppError("E_FS_NOT_FOUND", `文件夹不存在: ${folder}`);
-  const findings = new ScanFindings();
+  const findings = new ScanFindings(options);
   await scanFolder(folder, options, findings);
-  return findings.toResult(options);
+  return findings.toResult();
 }
 
 export async function scanDropped(paths: readonly string[], options: ScanOptions): Promise<ScanFolderResult> {
-  const findings = new ScanFindings();
+  const findings = new ScanFindings(options);
   for (const path of paths) {
     const filename = fileNameOf(path);
     // Windows shows these beside the pictures, and takes them along when everything is selected.
@@ -40,7 +40,7 @@ export async function scanDropped(paths: readonly string[], options: ScanOptions
     else if (isCsvName(filename)) findings.csvPaths.push(path);
     else findings.add({ path, filename, relPath: filename, sizeBytes: stats.size });
   }
-  return findings.toResult(options);
+  return findings.toResult();
 }
 
 async function scanFolder(folder: string, options: ScanOptions, findings: ScanFindings): Promise<void> {

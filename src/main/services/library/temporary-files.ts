@@ -5,8 +5,9 @@ import { mkdir, rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isLeftFromEarlierRun, isTempName, tempPathBeside } from "@main/lib/files";
 import { readFolderIfThere } from "@main/lib/folder";
+import { writeFailure } from "@main/services/fs-guard";
 import { logWarn } from "@main/services/logger";
-import { AppError, errorMessage } from "@shared/errors";
+import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { RESERVED_FOLDERS } from "./file-kinds";
 import { resolveLibraryFile } from "./paths";
 
@@ -20,7 +21,10 @@ export async function withIncomingFolder<T>(
 ): Promise<T> {
   const folder = resolveLibraryFile(root, INCOMING_FOLDER);
   if (!folder) throw new AppError("E_FS_BAD_PATH", `图库中的 ${INCOMING_FOLDER} 指向图库之外，请先移走它`);
-  await mkdir(folder, { recursive: true });
+  // With missing parents allowed, `mkdir` calls a read-only disk a missing folder.
+  await mkdir(folder).catch((error) => {
+    if (errorCode(error) !== "EEXIST") throw writeFailure(error, root, "图库文件夹");
+  });
   try {
     return await use(() => tempPathBeside(join(folder, "copy")));
   } finally {

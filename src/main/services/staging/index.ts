@@ -16,6 +16,8 @@ export {
   batchPathsBehind,
   beginStageSession,
   cleanupStage,
+  discardCopy,
+  filesLeftInPlace,
   holdStageDir,
   noteSourceName,
   originalOf,

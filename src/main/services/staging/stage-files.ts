@@ -1,29 +1,51 @@
-import { constants, copyFile, stat } from "node:fs/promises";
-import { basename, join, parse } from "node:path";
-import { errorMessage } from "@shared/errors";
+import { stat } from "node:fs/promises";
+import { basename, parse } from "node:path";
+import { errorCode, errorMessage } from "@shared/errors";
 import type { StagedFile, StageResult, UnstagedFile } from "@shared/types";
+import { Copier } from "./copier";
 import { dedupeFilename, FilenameSet, validateStageFilename } from "./names";
 import { batchPathsBehind, holdStageDir, openSession, originalOf } from "./sessions";
 
 type Outcome = Omit<StageResult, "stageDir">;
 
-/** Creates the folder and copies the acceptable files into it. It never fails for a single file. */
-export async function stageFilesFromPaths(stageDir: string, filePaths: readonly string[]): Promise<Outcome> {
-  const { sourceNames, originals, batchPaths } = await openSession(stageDir);
-  for (const path of [...filePaths, ...batchPathsBehind(filePaths)]) batchPaths.add(path);
-  const names = new StagedNames(filePaths, sourceNames);
+interface Source extends StagedFile {
+  path: string;
+}
+
+interface StageOptions {
+  /** A file for which the disk has no room then counts as staged, though `filesLeftInPlace` must name it. */
+  mayLeave?: boolean;
+}
+
+/**
+ * Creates the folder and copies the acceptable files into it. It never fails for a single file, but at once
+ * when the disk has no room for the batch.
+ */
+export async function stageFilesFromPaths(
+  stageDir: string,
+  filePaths: readonly string[],
+  { mayLeave = false }: StageOptions = {},
+): Promise<Outcome> {
+  const session = await openSession(stageDir);
+  for (const path of [...filePaths, ...batchPathsBehind(filePaths)]) session.batchPaths.add(path);
+  const names = new StagedNames(filePaths, session.sourceNames);
   const outcome: Outcome = { staged: [], skipped: [] };
 
   const release = holdStageDir(stageDir);
   try {
-    for (const path of filePaths) {
-      const file = await stageFile(path, stageDir, names);
+    const sources = await examineAll(filePaths);
+    const batchBytes = sources.reduce((sum, file) => sum + ("reason" in file ? 0 : file.sizeBytes), 0);
+    const copier = new Copier(stageDir, batchBytes, mayLeave);
+    for (const source of sources) {
+      const file = "reason" in source ? source : await stageFile(source, names.give(source.filename), copier);
       if ("reason" in file) {
         outcome.skipped.push(file);
-      } else {
-        outcome.staged.push(file);
-        originals.set(file.filename, originalOf(path) ?? path);
+        continue;
       }
+      const { isCopied, path, filename, sizeBytes } = file;
+      if (!isCopied) session.leftInPlace.push({ path, filename, relPath: filename, sizeBytes });
+      session.originals.set(filename, originalOf(path) ?? path);
+      outcome.staged.push({ filename, sizeBytes });
     }
   } finally {
     release();
@@ -32,26 +54,31 @@ export async function stageFilesFromPaths(stageDir: string, filePaths: readonly 
 }
 
 async function stageFile(
-  path: string,
-  stageDir: string,
-  names: StagedNames,
-): Promise<StagedFile | UnstagedFile> {
+  { path, filename, sizeBytes }: Source,
+  stagedName: string,
+  copier: Copier,
+): Promise<(Source & { isCopied: boolean }) | UnstagedFile> {
+  try {
+    const isCopied = await copier.copy(path, stagedName, sizeBytes);
+    return { path, filename: stagedName, sizeBytes, isCopied };
+  } catch (error) {
+    if (errorCode(error) === "E_FS_DISK_FULL") throw error;
+    return { filename, sizeBytes, reason: `拷贝失败：${errorMessage(error)}` };
+  }
+}
+
+async function examineAll(paths: readonly string[]): Promise<(Source | UnstagedFile)[]> {
+  const sources: (Source | UnstagedFile)[] = [];
+  for (const path of paths) sources.push(await examine(path));
+  return sources;
+}
+
+async function examine(path: string): Promise<Source | UnstagedFile> {
   const filename = basename(path);
   const stats = await stat(path).catch(() => null);
   if (!stats?.isFile()) return { filename, sizeBytes: 0, reason: "文件不存在或不可读" };
-
-  const sizeBytes = stats.size;
-  const reason = validateStageFilename(filename, sizeBytes);
-  if (reason) return { filename, sizeBytes, reason };
-
-  const stagedName = names.give(filename);
-  try {
-    // Exclusive, in case the disk takes two more names for one. Half a copy is removed by `copyFile` itself.
-    await copyFile(path, join(stageDir, stagedName), constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-    return { filename: stagedName, sizeBytes };
-  } catch (error) {
-    return { filename, sizeBytes, reason: `拷贝失败：${errorMessage(error)}` };
-  }
+  const reason = validateStageFilename(filename, stats.size);
+  return reason ? { filename, sizeBytes: stats.size, reason } : { path, filename, sizeBytes: stats.size };
 }
 
 /**

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, symlinkSync, truncateSync } from "node:fs";
-import { rm } from "node:fs/promises";
+import { rm, statfs } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { loggedMessages } from "@kit/log";
 import { tempDir } from "@kit/temp";
@@ -10,6 +10,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
   beginStageSession,
   cleanupStage,
+  filesLeftInPlace,
   holdStageDir,
   isSharedTempPath,
   isValidStageDir,
@@ -73,6 +74,34 @@ describe("staging files", () => {
       ],
     });
     expect(readTree(stageDir)).toEqual({ "PHOTO.JPG": "ok", "taken.png": "first" });
+  });
+
+  describe("on a disk with little room", () => {
+    const files = { "a.png": "aaaa", "b.png": "bb", "c.png": "cccc" };
+    const free = (bytes: number) =>
+      vi.mocked(statfs).mockResolvedValueOnce({ bavail: bytes, bsize: 1 } as never);
+
+    it("copies nothing of a batch that does not fit, and names the disk", async () => {
+      const stageDir = pickStageDir();
+      free(11);
+
+      await expect(stageFilesFromPaths(stageDir, sources(files))).rejects.toThrow(
+        `磁盘空间不足：需要约 1MB，剩余 0MB（${shell.info.tempDir}）`,
+      );
+      expect(listFiles(stageDir)).toEqual([]);
+    });
+
+    it("leaves in place what an import can read there, with room for the import itself", async () => {
+      const stageDir = pickStageDir();
+      const paths = sources(files);
+      free(12 + 7);
+
+      const { staged } = await stageFilesFromPaths(stageDir, paths, { mayLeave: true });
+
+      expect(staged.map(({ filename }) => filename)).toEqual(["a.png", "b.png", "c.png"]);
+      expect(listFiles(stageDir)).toEqual(["a.png", "b.png"]);
+      expect(filesLeftInPlace(stageDir)).toMatchObject([{ path: paths[2], filename: "c.png", sizeBytes: 4 }]);
+    });
   });
 
   it.each([

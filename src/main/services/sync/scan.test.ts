@@ -295,13 +295,23 @@ describe("repairs", () => {
   });
 });
 
-it("names at start-up the folders that are gone, or the root", () => {
-  openTestDb({ images: [{ id: 1 }, { id: 2 }, { id: 3, store_id: 2 }] });
+it("names at start-up the folders that are gone, each once, or the root", async () => {
+  const path = await archiveDesign({ id: 1 });
+  openTestDb({ images: [{ id: 2, store_id: 2 }] });
   mkdirSync(join(root, "B/T"), { recursive: true });
-  expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: ["目录缺失: 店铺1(A) / 品类1(T)"] });
+  const fine = { ok: true, anomalies: [] };
+  expect(syncService.startupCheck()).toEqual(fine);
 
-  mkdirSync(join(root, "A/T"), { recursive: true });
-  expect(syncService.startupCheck()).toEqual({ ok: true, anomalies: [] });
+  const missing = { ok: false, anomalies: ["目录缺失: 店铺1(A) / 品类1(T)"] };
+  renameSync(join(root, "A"), join(root, "一店"));
+  expect([syncService.startupCheck(), syncService.startupCheck()]).toEqual([missing, fine]);
+  renameSync(join(root, "一店"), join(root, "A"));
+  expect(syncService.startupCheck()).toEqual(fine);
+
+  // The inventory has followed the folder to its new name.
+  renameSync(join(root, "A"), join(root, "一店"));
+  ingestRepository.updateImagePath(1, path.replace("A", "一店"));
+  expect(syncService.startupCheck()).toEqual(fine);
 
   rmSync(root, { recursive: true });
   expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: [`图库根目录不存在: ${root}`] });

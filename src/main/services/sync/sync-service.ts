@@ -1,5 +1,3 @@
-import { existsSync } from "node:fs";
-import { join } from "node:path";
 import { collectInSlices } from "@main/lib/time-slice";
 import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
@@ -7,13 +5,13 @@ import { libraryService, sweepLeftovers } from "@main/services/library";
 import { proxyService } from "@main/services/proxy";
 import { settleInterruptedSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
-import { errorMessage } from "@shared/errors";
 import type { SyncApplySummary, SyncReport, SyncResolutions, SyncStartupResult } from "@shared/types";
 import { compareWithDisk } from "./compare";
 import { takeOverEdits } from "./edits";
 import { backfillVectors, repairThumbnails } from "./repair";
 import { registerUnregistered, removeMissing, trashCopies, updateMoved } from "./resolutions";
 import { adoptDiskSpelling } from "./spelling";
+import { findNewlyMissingFolders } from "./start-check";
 import { collectDiskFiles } from "./walk";
 
 /**
@@ -26,7 +24,7 @@ class SyncService {
 
   startupCheck(): SyncStartupResult {
     const hasOwnLibrary = !holdsHostCopy() && libraryService.isConfigured();
-    const anomalies = hasOwnLibrary ? findMissingFolders() : [];
+    const anomalies = hasOwnLibrary ? findNewlyMissingFolders() : [];
     return { ok: anomalies.length === 0, anomalies };
   }
 
@@ -70,22 +68,6 @@ class SyncService {
     const { trashed, failed } = await trashCopies(resolutions.trashCopies ?? []);
     return { removed, updated, trashed, ...registrations, failed: [...registrations.failed, ...failed] };
   }
-}
-
-function findMissingFolders(): string[] {
-  let root: string;
-  try {
-    root = libraryService.existingRoot();
-  } catch (error) {
-    return [errorMessage(error)];
-  }
-  return ingestRepository
-    .listStoreCategoryPairs()
-    .filter((pair) => !existsSync(join(root, pair.store_code, pair.category_code)))
-    .map(
-      (pair) =>
-        `目录缺失: ${pair.store_name}(${pair.store_code}) / ${pair.category_name}(${pair.category_code})`,
-    );
 }
 
 export const syncService = new SyncService();

@@ -5,7 +5,7 @@ import {
   type ThumbnailReader,
   useThumbnailSrc,
 } from "@renderer/lib/pictures/thumbnails";
-import { useLibraryFolderStore } from "@renderer/stores/library-folder-store";
+import { libraryFolderIsThere, useLibraryFolderStore } from "@renderer/stores/library-folder-store";
 import { clsx } from "clsx";
 import { FileWarning, ImageOff, type LucideIcon } from "lucide-react";
 import { useState } from "react";
@@ -53,7 +53,10 @@ export function Picture({
         draggable={false}
         decoding="async"
         className="max-h-full max-w-full"
-        onError={() => setFailed(attempt)}
+        onError={() => {
+          setFailed(attempt);
+          void libraryFolderIsThere();
+        }}
       />
     );
   }

@@ -70,7 +70,7 @@ function useSources({ taskType, name, verb, folderChannel }: BatchToolOptions, i
     setItems,
     setSkipped,
     // The tools work on this machine's files, also while it is a partner.
-    scan: { folderChannel, isRemote: true, localScanWhenRemote: true },
+    scan: { folderChannel, isRemote: true, localScanWhenRemote: true, anySize: true },
     blocked: () => (isRunning ? `${verb}任务进行中，暂不能更改图片来源` : null),
     onScanned: (scanned) => void setFolder(scanned.folder),
   });

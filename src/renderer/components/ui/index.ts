@@ -12,6 +12,7 @@ export { ListPlaceholder } from "./list-placeholder";
 export { ContextMenu, Menu, MenuItem } from "./menu";
 export { Notice } from "./notice";
 export { isBoxOpen, useIsBoxOpen } from "./open-boxes";
+export { OwnLayer } from "./own-layer";
 export { Pager } from "./pager";
 export { Popover } from "./popover";
 export { formCardCls } from "./presets";

@@ -52,7 +52,7 @@ it("reports a failed load, and still checks the folders and hears changes", asyn
   expect(api.logged).toEqual(["未处理的异常：数据库不可用"]);
   expect(toastsShown()).toEqual([
     "error: 未处理的异常：数据库不可用",
-    "info: 检测到目录异常（2 项），建议前往图库执行同步盘点",
+    "error: 甲 等 2 项。如果改过文件夹名，请改回原名，或在图库的「实用工具 → 同步盘点」中更新路径",
   ]);
   expectChangesToArrive(api);
 });

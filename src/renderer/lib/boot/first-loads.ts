@@ -4,7 +4,7 @@ import { libraryFolderIsThere } from "@renderer/stores/library-folder-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useTaskStore } from "@renderer/stores/task-store";
-import { toastInfo } from "@renderer/stores/toast-store";
+import { toastError } from "@renderer/stores/toast-store";
 import { reportRejection } from "./uncaught-errors";
 
 /** Fills the stores that every page reads and keeps them current. Never fails. */
@@ -28,6 +28,11 @@ export async function startFirstLoads(): Promise<void> {
 async function checkLibraryFolders(): Promise<void> {
   await libraryFolderIsThere();
   const check = await invoke("sync:startup-check").catch(() => null);
-  if (check && !check.ok)
-    toastInfo(`检测到目录异常（${check.anomalies.length} 项），建议前往图库执行同步盘点`);
+  if (!check || check.ok) return;
+  const [first, ...others] = check.anomalies;
+  // It is said only once, so it stays until it has been read.
+  toastError(
+    `${first}${others.length > 0 ? ` 等 ${check.anomalies.length} 项` : ""}。` +
+      "如果改过文件夹名，请改回原名，或在图库的「实用工具 → 同步盘点」中更新路径",
+  );
 }

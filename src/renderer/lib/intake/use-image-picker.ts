@@ -43,6 +43,8 @@ export interface ImagePickerScanConfig {
   localScanWhenRemote?: boolean;
   /** Descends into the first subfolder when the folder itself holds no image. */
   firstSubdirFallback?: boolean;
+  /** For a page whose images do not go into the library. */
+  anySize?: boolean;
 }
 
 export interface ImagePickerScannedContext<T> {
@@ -139,11 +141,15 @@ export function useImagePicker<T extends { path: string }>(
 function scanFolder(folder: string, config: ImagePickerScanConfig = {}): Promise<ScanFolderResult> {
   if (config.folderChannel === "removebg:scan-folder") return invoke("removebg:scan-folder", { folder });
   const send = config.isRemote && config.localScanWhenRemote ? invokeLocal : invoke;
-  return send("import:scan-folder", { folder, firstSubdirFallback: config.firstSubdirFallback });
+  const { firstSubdirFallback, anySize } = config;
+  return send("import:scan-folder", { folder, firstSubdirFallback, anySize });
 }
 
-function scanPaths(paths: string[], config: ImagePickerScanConfig = {}): Promise<ScanFolderResult> {
-  return invoke("import:scan-dropped", { paths, firstSubdirFallback: config.firstSubdirFallback });
+function scanPaths(
+  paths: string[],
+  { firstSubdirFallback, anySize }: ImagePickerScanConfig = {},
+): Promise<ScanFolderResult> {
+  return invoke("import:scan-dropped", { paths, firstSubdirFallback, anySize });
 }
 
 const TEXTS = {

@@ -139,7 +139,7 @@ describe("the submission", () => {
     await clickButtons("已匹配 1");
     await submit();
 
-    expect(api.sent("import:stage-files")).toEqual([{ filePaths: ["1.png"] }]);
+    expect(api.sent("import:stage-files")).toEqual([{ filePaths: ["1.png"], forImport: true }]);
     expect(api.sent("import:run")).toEqual([
       { folder: "/stage1", ...GROUP, metaMap: { 1: { title: "小狗" } } },
     ]);
@@ -162,6 +162,21 @@ describe("the submission", () => {
     expect([draft().draftCount, api.sent("import:cleanup-stage")]).toEqual([1, []]);
   });
 
+  it.each([
+    ["shows the group of the import", true, GROUP],
+    ["leaves the gallery alone when it was minimised meanwhile", false, { ...GROUP, groupId: 9 }],
+  ])("%s", async (_, staysOpen, place) => {
+    const runs = holdReplies();
+    await openWith(["1.png"], { "import:run": runs.handler });
+    await submit();
+    gallery.goTo({ ...GROUP, groupId: 9 });
+    if (!staysOpen) await clickButtons("收起");
+
+    await runs.answer(0, { taskId: "t" });
+
+    expect(gallery.place()).toEqual(place);
+  });
+
   it("keeps the draft after a failure, and uses the staged copies again only for the same rows", async () => {
     const api = await openWith(["1.png", "2.png"], { "import:run": () => Promise.reject(new Error("忙")) });
     await submit();
@@ -178,11 +193,16 @@ describe("the submission", () => {
   });
 
   it.each([
-    [["1.png"], ["error: 2 张图片拷贝失败，未能入库：2.png、3.png", "success: 入库任务已提交"], 0],
-    [[], ["error: 图片拷贝失败，无法入库"], 3],
+    [
+      ["1.png"],
+      ["error: 2 张图片拷贝失败，未能入库：2.png（不可读）、3.png（不可读）", "success: 入库任务已提交"],
+      0,
+    ],
+    [[], ["error: 3 张图片拷贝失败，未能入库：1.png（不可读）、2.png（不可读）、3.png（不可读）"], 3],
   ])("says so when only %j could be copied", async (staged: string[], toasts, left) => {
     const names = ["1.png", "2.png", "3.png"];
-    const skipped = names.filter((name) => !staged.includes(name)).map((filename) => ({ filename }));
+    const missing = names.filter((name) => !staged.includes(name));
+    const skipped = missing.map((filename) => ({ filename, reason: "不可读" }));
     await openWith(names, { "import:stage-files": () => ({ stageDir: "/stage", staged, skipped }) });
 
     await submit();

@@ -133,7 +133,7 @@ it("asks for another folder when the remembered one is gone, and counts the imag
   await waitFor(() => expect(api.sent("settings:set").at(-1)).toEqual({ lastInfringementExportDir: "/new" }));
   expect(toastsShown()).toEqual([
     "info: 磁盘已断开",
-    "error: 已导出 1 张图片，另有 1 张复制失败（已丢失、无法写入，或检测后被修改）：/new",
+    "error: 已导出 1 张图片，另有 1 张复制失败（已丢失、无法写入、检测后被修改，或已列入风险库）：/new",
   ]);
 });
 

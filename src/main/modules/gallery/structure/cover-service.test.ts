@@ -2,9 +2,11 @@ import { existsSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { fillDiskDuringNextCopy } from "@kit/full-disk";
+import { makeImage } from "@kit/images";
 import { useRemoteLibrary } from "@kit/remote";
 import { tempDir } from "@kit/temp";
 import { listFiles, readTree, writeTree } from "@kit/tree";
+import { sharp } from "@main/lib/sharp";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { galleryRepository as gallery } from "../repository";
 import type { CoverKind } from "./cover-repo";
@@ -33,6 +35,13 @@ it("copies a cover under a name made of its owner and its content", async () => 
   fillDiskDuringNextCopy();
   await expect(coverService.copy(picture, "category", 7)).rejects.toThrow("ENOSPC");
   expect(readTree(root)).toEqual({ [stored]: "abc" });
+});
+
+it("stores a TIFF in a form that the window draws", async () => {
+  const stored = await coverService.copy(await makeImage(join(outside, "logo.tiff")), "store", 3);
+
+  expect(stored).toMatch(/^_covers\/stores\/store-3-[0-9a-f]{16}\.png$/);
+  expect((await sharp(join(root, stored)).metadata()).format).toBe("png");
 });
 
 it.each([

@@ -4,6 +4,7 @@ import { rmSync } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { createFileAtomically, pathExists } from "@main/lib/files";
+import { sharp } from "@main/lib/sharp";
 import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { isRootPresent, libraryService, resolveLibraryFile, splitLibraryPath } from "@main/services/library";
@@ -35,9 +36,15 @@ class CoverService {
     }
 
     const hash16 = (await hashService.sha256(srcPath)).slice(0, 16);
-    const relPath = `${COVERS_DIR_NAME}/${COVER_KINDS[kind]}/${kind}-${id}-${hash16}.${extension}`;
+    // The window draws no TIFF.
+    const isDrawable = !extension.startsWith("tif");
+    const storedExtension = isDrawable ? extension : "png";
+    const relPath = `${COVERS_DIR_NAME}/${COVER_KINDS[kind]}/${kind}-${id}-${hash16}.${storedExtension}`;
     const target = join(libraryService.existingRoot(), relPath);
-    await createFileAtomically(target, (tempPath) => copyFile(srcPath, tempPath));
+    await createFileAtomically(target, async (tempPath) => {
+      if (isDrawable) await copyFile(srcPath, tempPath);
+      else await sharp(srcPath).autoOrient().png().toFile(tempPath);
+    });
     return relPath;
   }
 

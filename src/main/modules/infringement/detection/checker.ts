@@ -3,6 +3,7 @@ import { basename } from "node:path";
 import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
 import type { VectorSpace } from "@main/services/embedding";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
+import { AppError, errorMessage } from "@shared/errors";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import { phashHexOf } from "../library/risk-images";
 import { reopenIfOverruled } from "../review/service";
@@ -31,6 +32,9 @@ export class Checker {
   readonly localEntries = riskStore.countEffectiveEntries();
   /** Once for each finding and each keyword signal of a fresh comparison. */
   readonly hitEntryIds: number[] = [];
+
+  /** Set when a paid result could not be stored. Nothing more is paid for then: the next check would pay again. */
+  storeFailure: AppError | null = null;
 
   private readonly matcher: LocalMatcher | null;
   /** A stored result does not say by which thresholds it was made, so only the standard ones are reused. */
@@ -64,8 +68,9 @@ export class Checker {
   private async checkContent(file: DesignFile): Promise<InfringementResultItem> {
     const { path, sha256 } = file;
     const filename = basename(path);
+    const reused = this.params.incremental && riskStore.getCurrentResult(sha256);
+    if (reused) return { ...reused, path, filename };
     const stored = riskStore.getCachedResult(sha256);
-    if (stored && this.params.incremental) return { ...stored, path, filename };
 
     const local = await this.gatherLocal(path, sha256, stored);
     await file.assertUnchanged();
@@ -78,7 +83,7 @@ export class Checker {
     const coverage = coverageOf(wasCompared, cloud.isCovered);
     const conclusion = conclusionOf(coverage, findings);
     const result = { sha256, phash: local.phash, conclusion, coverage, findings, signals };
-    riskStore.saveResult({
+    this.save({
       ...result,
       filePath: path,
       cloudCalled: cloud.wasCalled || cloud.cloudRaw !== null || (stored?.cloudCalled ?? false),
@@ -89,6 +94,17 @@ export class Checker {
     reopenIfOverruled(result, stored);
     const review = riskStore.getReview(sha256);
     return { path, filename, ...result, cloudCalled: cloud.wasCalled, fromCache: false, review };
+  }
+
+  private save(result: Parameters<typeof riskStore.saveResult>[0]): void {
+    try {
+      riskStore.saveResult(result);
+    } catch (error) {
+      if (!this.cloud) throw error;
+      const message = `检测结果无法保存，已停止检测，以免继续产生云端费用：${errorMessage(error)}`;
+      this.storeFailure = new AppError("E_FS_WRITE", message);
+      throw this.storeFailure;
+    }
   }
 
   private async gatherLocal(path: string, sha256: string, stored: Stored): Promise<LocalEvidence> {
@@ -118,6 +134,7 @@ export class Checker {
     // Whoever forces a check is not held back by a local finding of an earlier one.
     const isSettled = hasHighLocal(local.findings) && (this.isLocallyCovered || !forceCloud);
     if (!this.cloud || isSettled) return kept;
+    if (this.storeFailure) throw this.storeFailure;
 
     const isForced = forceCloud && !this.paidContents.has(file.sha256);
     const evidence = await completeCloudEvidence(kept, () => file.readForUpload(), {

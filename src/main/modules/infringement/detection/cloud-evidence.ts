@@ -12,6 +12,7 @@ import {
   toModerationResult,
 } from "@main/services/green";
 import { TaskCancelledError } from "@main/services/task";
+import { ALIYUN_GREEN } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import { CLOUD_FAILURE_LABEL, cloudFailureOf } from "@shared/infringement-groups";
 import type { CachedInfringementResult } from "./result-repo";
@@ -51,10 +52,8 @@ export function judgeAnswersAnew<
   const isWhole = answers.length === replies.length;
   const notes =
     isWhole || cloudFailureOf(judged) ? [] : [failureNote(CLOUD_FAILURE_LABEL, "云端没有返回检测结论")];
-  const coverage = coverageOf(
-    includesLocal(stored.coverage),
-    includesCloud(stored.coverage) && answers.length > 0,
-  );
+  const isCovered = includesCloud(stored.coverage) || hasCloudFinding(judged);
+  const coverage = coverageOf(includesLocal(stored.coverage), isCovered && answers.length > 0);
   return {
     ...judged,
     signals: [...judged.signals, ...notes],
@@ -69,7 +68,7 @@ export function storedCloudEvidence(stored: CachedInfringementResult | null): Cl
     findings: stored?.findings.filter(({ source }) => source === "cloud") ?? [],
     signals: stored?.signals.filter((signal) => !isLocalSignal(signal)) ?? [],
     cloudRaw,
-    isCovered: Object.keys(cloudRaw ?? {}).length > 0,
+    isCovered: cloudRaw !== null && includesCloud(stored?.coverage ?? "none"),
     wasCalled: false,
   };
 }
@@ -85,7 +84,7 @@ export async function completeCloudEvidence(
     signals: stored.signals.filter(({ label }) => label !== CLOUD_FAILURE_LABEL),
   };
   const wanted = isForced ? services : missingServices(services, evidence.cloudRaw);
-  if (wanted.length === 0) return evidence;
+  if (wanted.length === 0) return { ...evidence, isCovered: true };
 
   const file = await readFile();
   try {
@@ -93,12 +92,24 @@ export async function completeCloudEvidence(
     return { ...answered, wasCalled: true, isCovered: true };
   } catch (error) {
     if (error instanceof TaskCancelledError) throw error;
-    const kept =
-      error instanceof PartialModerationError
-        ? { ...withAnswers(evidence, error.answered), wasCalled: error.isBilled }
-        : evidence;
-    return { ...kept, signals: [...kept.signals, failureNote(CLOUD_FAILURE_LABEL, errorMessage(error))] };
+    const partly = error instanceof PartialModerationError ? error : null;
+    const kept = partly
+      ? { ...withAnswers(evidence, partly.answered), wasCalled: partly.isBilled }
+      : evidence;
+    const unanswered = missingServices(wanted, partly?.answered.raw ?? null);
+    const note = failureNote(CLOUD_FAILURE_LABEL, `缺${namesOf(unanswered)}的结果：${errorMessage(error)}`);
+    // One service is enough to condemn a design, and not to clear it.
+    return { ...kept, isCovered: kept.isCovered || hasCloudFinding(kept), signals: [...kept.signals, note] };
   }
+}
+
+function hasCloudFinding({ findings }: Pick<Evidence, "findings">): boolean {
+  return findings.some(({ source }) => source === "cloud");
+}
+
+function namesOf(services: string[]): string {
+  const labels = services.map((id) => ALIYUN_GREEN.services.find((known) => known.id === id)?.label ?? id);
+  return labels.map((label) => `「${label}」`).join("");
 }
 
 function withAnswers<Held extends Evidence>(evidence: Held, result: CloudModerationResult): Held {

@@ -14,8 +14,8 @@ import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
 import type { RiskMatchEntry, RiskVectorHit } from "../library/match-repo";
 import { embedWithSpace } from "../library/risk-images";
-import { capLevelByEntryVerdict, effectiveVerdict } from "../library/rules";
 import { riskStore } from "../risk-store";
+import { contentFinding, hitOn, referenceTo } from "./local-findings";
 import { bytesOnlyNote, localFailureNote } from "./rules";
 
 export interface LocalMatch {
@@ -106,12 +106,7 @@ export class LocalMatcher {
 
   private matchContent(sha256: string): InfringementFinding[] {
     const entry = this.index.find((candidate) => candidate.sha256 === sha256);
-    if (!entry) return [];
-    const label =
-      effectiveVerdict(entry) === "suspect"
-        ? "与疑似风险库图片完全相同（SHA-256）"
-        : "与风险库图片完全相同（SHA-256）";
-    return [{ ...hitOn(entry, true), source: "sha256", label, confidence: 100, similarity: 1 }];
+    return entry ? [contentFinding(entry)] : [];
   }
 
   private matchComposition(design: Fingerprints): InfringementFinding[] {
@@ -156,18 +151,4 @@ function distanceBetween(design: Fingerprints, entry: Fingerprints): number | nu
   if (entry.compositions.length > 0) return compositionDistance(design.compositions, entry.compositions);
   // Of an entry whose picture is lost, the hash is left. A blank one would condemn all black ink for one logo.
   return design.phash && entry.phash ? hammingDistance(design.phash, entry.phash) : null;
-}
-
-function hitOn(entry: RiskMatchEntry, isClose: boolean) {
-  return {
-    riskLevel: capLevelByEntryVerdict(isClose ? "high" : "medium", effectiveVerdict(entry)),
-    ...referenceTo(entry),
-    entryDesc: entry.description,
-    description: null,
-    confidence: null,
-  };
-}
-
-function referenceTo({ category, id, title, imagePath }: RiskMatchEntry) {
-  return { category, entryId: id, entryTitle: title, entryImage: imagePath };
 }

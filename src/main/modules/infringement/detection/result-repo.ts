@@ -10,6 +10,7 @@ import type {
   InfringementResultItem,
   InfringementReview,
 } from "@shared/types";
+import { asOfNow } from "./as-of-now";
 import { judgeAnswersAnew } from "./cloud-evidence";
 
 export interface CachedInfringementResult extends InfringementResultItem {
@@ -39,11 +40,17 @@ const RESULT_COLUMNS = `
   cloud_called AS cloudCalled, cloud_raw_json AS cloudRaw, risk_revision AS riskRevision, review,
   batch_id AS batchId`;
 
+/** As the check left it. Whoever shows or judges the design takes `getCurrentResult`. */
 export function getCachedResult(sha256: string): CachedInfringementResult | null {
   const row = dbService.connection
     .prepare<[string], ResultRow>(`SELECT ${RESULT_COLUMNS} FROM infringement_results WHERE sha256 = ?`)
     .get(sha256);
   return row ? toResult(row) : null;
+}
+
+export function getCurrentResult(sha256: string): CachedInfringementResult | null {
+  const stored = getCachedResult(sha256);
+  return stored && (asOfNow([stored])[0] ?? null);
 }
 
 /** The review stays, also one that was made while the check ran. */
@@ -102,7 +109,7 @@ export function badges(shas: readonly string[]): Record<string, InfringementBadg
     )
     .all(JSON.stringify(shas));
   return Object.fromEntries(
-    rows.map(toResult).map((result) => {
+    asOfNow(rows.map(toResult)).map((result) => {
       const { sha256, conclusion, coverage, review } = result;
       return [sha256, { sha256, conclusion, coverage, review, exportGroup: classifyExportGroup(result) }];
     }),
@@ -110,15 +117,16 @@ export function badges(shas: readonly string[]): Record<string, InfringementBadg
 }
 
 export function listHistory(limit: number): InfringementHistoryItem[] {
-  return dbService.connection
+  const rows = dbService.connection
     .prepare<[number], ResultRow & Pick<InfringementHistoryItem, "createdAt" | "reviewedAt">>(`
       SELECT ${RESULT_COLUMNS}, created_at AS createdAt, reviewed_at AS reviewedAt FROM infringement_results
       ORDER BY created_at DESC, id DESC LIMIT ?`)
-    .all(limit)
-    .map(({ createdAt, reviewedAt, ...row }) => {
-      const { cloudRaw: _answers, ...result } = toResult(row);
-      return { ...result, createdAt, reviewedAt };
-    });
+    .all(limit);
+  const results = rows.map(({ createdAt, reviewedAt, ...row }) => {
+    const { cloudRaw: _answers, ...result } = toResult(row);
+    return { ...result, createdAt, reviewedAt };
+  });
+  return asOfNow(results);
 }
 
 function toResult(row: ResultRow): CachedInfringementResult {

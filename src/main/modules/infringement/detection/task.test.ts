@@ -12,6 +12,7 @@ import {
   makeDesign,
   WHITE_LETTERING,
 } from "@kit/designs";
+import { failWrites } from "@kit/failing-db";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
 import { ADVERTISING, AIGC, type ModerationCloud } from "@kit/moderation-cloud";
@@ -210,14 +211,42 @@ describe("against the risk library", () => {
     ]);
   });
 
-  it("takes a stored result as it stands when incremental", async () => {
-    await checkDesign();
+  it("takes a stored result over when incremental, unless the very file has become a violation since", async () => {
+    await addViolation(other);
+    const third = (await makeImages(folder, 1, { seed: 3 }))[0]!;
+    await check([design, third]);
     await addViolation(design);
 
-    const summary = await check([copyOfDesign("copy.png"), other], { incremental: true });
+    const summary = await check([copyOfDesign("copy.png"), third], { incremental: true });
 
-    expect(summary).toMatchObject({ cacheHits: 1, notChecked: 1, none: 1 });
+    expect(summary).toMatchObject({ cacheHits: 2, high: 1, none: 1 });
     expect(summary.items[0]).toMatchObject({ filename: "copy.png", fromCache: true });
+  });
+
+  it("shows and exports no all-clear for a file that has become a violation since", async () => {
+    await addViolation(other);
+    const { batchId, items, scannedAt } = await check([design]);
+    const { sha256 } = items[0]!;
+    const shown = async () => [
+      (await request("infringement:batch", { batchId }))?.items[0]?.conclusion,
+      (await request("infringement:badges", { shas: [sha256] }))[sha256]?.exportGroup,
+    ];
+    const exportAsReady = () =>
+      request("infringement:export-images", {
+        items: [{ ...items[0]!, group: "ready" }],
+        outputDir: tempDir(),
+        organizeByGroup: false,
+        scannedAt,
+      });
+    expect(await shown()).toEqual(["none", "ready"]);
+    await exportAsReady();
+
+    const { id } = await addViolation(design);
+    expect(await shown()).toEqual(["high", "reject"]);
+    await expect(exportAsReady()).rejects.toThrow("已列入风险库");
+
+    await request("risk:update", { ids: [id], enabled: false });
+    expect(await shown()).toEqual(["none", "ready"]);
   });
 
   it("keeps the results of a cancelled check, but no batch and no hits", async () => {
@@ -439,6 +468,32 @@ describe("with the cloud", () => {
     await expect(file.assertUnchanged()).rejects.toThrow("检测期间被修改");
   });
 
+  it("lets a service's finding stand when the other fails, and names the one that is missing", async () => {
+    cloud.flag(design, { label: "logo" });
+    cloud.failing.add(ADVERTISING);
+
+    const { batchId, items } = await check([design], { cloud: true });
+
+    const found = { conclusion: "high", coverage: "cloud_only", findings: [{ label: "logo" }] };
+    expect(items).toMatchObject([
+      { ...found, signals: [{ detail: expect.stringMatching("缺「营销素材检测」的结果") }] },
+    ]);
+    // As an earlier version stored it.
+    const misread = JSON.stringify({ items: [{ ...items[0], conclusion: "not_checked", coverage: "none" }] });
+    dbService.connection.prepare("UPDATE infringement_batches SET summary_json = ?").run(misread);
+    expect(await request("infringement:batch", { batchId })).toMatchObject({ high: 1, items: [found] });
+  });
+
+  it("stops paying once a result cannot be stored", async () => {
+    const paths = await makeImages(folder, 9, { seed: 20 });
+    failWrites("INSERT ON infringement_results");
+
+    await expect(check(paths, { cloud: true })).rejects.toThrow("以免继续产生云端费用");
+
+    // Three are under way at a time.
+    expect(new Set(cloud.paidCalls.map(({ sha256 }) => sha256)).size).toBeLessThanOrEqual(3);
+  });
+
   it("calls a design unchecked after a failure, and then pays only for what is missing", async () => {
     cloud.failing.add(ADVERTISING);
     const { items, cloudCalled } = await check([other], { cloud: true });
@@ -449,6 +504,8 @@ describe("with the cloud", () => {
         signals: [{ label: "云端检测未完成", detail: expect.stringContaining("（588）") }],
       },
     ]);
+
+    expect((await check([other])).items).toMatchObject([{ conclusion: "not_checked" }]);
 
     cloud.failing.clear();
     expect((await check([other], { cloud: true })).items).toMatchObject([

@@ -86,6 +86,7 @@ async function checkAll(checker: Checker, paths: string[], workers: number, ctx:
     const filename = basename(path);
     const item = await checker.check(path).catch((error) => {
       ctx.throwIfCancelled();
+      if (checker.storeFailure) throw checker.storeFailure;
       failed.push({ path, filename, error: errorMessage(error) });
       return null;
     });

@@ -10,7 +10,12 @@ import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { EXPORT_GROUP_META } from "@shared/infringement-groups";
 import type { IpcData } from "@shared/ipc";
-import type { InfringementExportImagesParams, InfringementExportResultsParams } from "@shared/types";
+import type {
+  InfringementExportImagesParams,
+  InfringementExportResultsParams,
+  InfringementResultItem,
+} from "@shared/types";
+import { asOfNow } from "../detection/as-of-now";
 import { riskStore } from "../risk-store";
 import { RESULT_HEADERS, resultRows } from "./result-csv";
 
@@ -19,11 +24,12 @@ type ExportedImage = InfringementExportImagesParams["items"][number];
 export async function exportResults(
   params: InfringementExportResultsParams,
 ): Promise<IpcData<"infringement:export-results">> {
-  const { items, format, outputDir, scannedAt } = params;
-  if (items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的检测结果");
+  const { format, outputDir, scannedAt } = params;
+  if (params.items.length === 0) throw new AppError("E_NO_TARGET", "没有可导出的检测结果");
   await fsGuardService.ensureOutputWritable(outputDir);
 
-  const { extension, text, rows } = format === "json" ? await asJson(params) : asCsv(params);
+  const items = asOfNow(params.items);
+  const { extension, text, rows } = format === "json" ? await asJson(items, scannedAt) : asCsv(items);
   const filePath = join(outputDir, `侵权检测_${stampOf(scannedAt)}.${extension}`);
   await writeFileAtomically(filePath, text);
   return { filePath, rows };
@@ -39,10 +45,14 @@ export async function exportImages(
   // Never the folder of an earlier export: rejected designs would land among those that are ready to be listed.
   const outputDir = await createUnique(params.outputDir, `侵权检测图片_${stampOf(scannedAt)}`, mkdir);
   const errors: string[] = [];
+  const listed = riskStore.matchContents(items.map(({ sha256 }) => sha256));
   for (const image of items) {
-    const { group } = image;
+    const { group, sha256 } = image;
     const subfolder = organizeByGroup ? basename(EXPORT_GROUP_META[group]?.dir ?? group) : "";
-    await copyChecked(image, join(outputDir, subfolder)).catch((error) => errors.push(errorMessage(error)));
+    if (group === "ready" && isRejectedNow(sha256, listed.has(sha256)))
+      errors.push(`图片已列入风险库，或已确认有风险：${image.path}`);
+    else
+      await copyChecked(image, join(outputDir, subfolder)).catch((error) => errors.push(errorMessage(error)));
   }
 
   const failed = errors.length;
@@ -52,6 +62,12 @@ export async function exportImages(
   }
   if (failed > 0) logWarn("MAIN", `[infringement:export-images] ${failed} 张图片复制失败：${errors.at(-1)}`);
   return { copied: items.length - failed, failed, outputDir };
+}
+
+/** The page may have been open since before the entry was made, or the review. */
+function isRejectedNow(sha256: string, isListed: boolean): boolean {
+  const review = riskStore.getCurrentResult(sha256)?.review;
+  return review === "risk" || (isListed && review !== "safe");
 }
 
 /** A past check can be opened weeks later, when its path may hold a design that nobody has checked. */
@@ -89,7 +105,7 @@ async function createUnique(
   }
 }
 
-async function asJson({ items, scannedAt }: InfringementExportResultsParams) {
+async function asJson(items: InfringementResultItem[], scannedAt: string) {
   const withAnswers: object[] = [];
   await forEachInSlices(items, (item) => {
     withAnswers.push({ ...item, cloudRaw: riskStore.getCachedResult(item.sha256)?.cloudRaw ?? null });
@@ -103,7 +119,7 @@ async function asJson({ items, scannedAt }: InfringementExportResultsParams) {
   return { extension: "json", text: JSON.stringify(document, null, 2), rows: items.length };
 }
 
-function asCsv({ items }: InfringementExportResultsParams) {
+function asCsv(items: InfringementResultItem[]) {
   const rows = items.flatMap(resultRows);
   return { extension: "csv", text: toCsv([RESULT_HEADERS, ...rows]), rows: rows.length };
 }

@@ -2,8 +2,9 @@
 
 import { dbService } from "@main/services/db";
 import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
+import { setCounters } from "./counter-repo";
 import { takeEntryId } from "./entry-id-repo";
-import { getById } from "./entry-repo";
+import { existsSha256, getById } from "./entry-repo";
 import { removeEmbedding } from "./match-repo";
 import { changeLibrary } from "./revision-repo";
 import { mostAuthoritative, withSnapshots } from "./rules";
@@ -17,7 +18,7 @@ export interface InsertRiskEntry
     Partial<
       Details &
         ImageFields &
-        Pick<RiskEntry, "kind" | "keywords" | "negativeOf" | "batchId" | "enabled" | "demoted">
+        Pick<RiskEntry, "kind" | "keywords" | "negativeOf" | "batchId" | "enabled" | "demoted" | "createdAt">
     > {
   snapshots?: RiskMergedSnapshot[];
 }
@@ -31,28 +32,44 @@ export interface MergeRiskPatch extends Partial<MainFields & Details & ImageFiel
 export function insert(entry: InsertRiskEntry): number {
   return changeLibrary(() => {
     const id = takeEntryId();
-    dbService.connection
-      .prepare(`
-        INSERT INTO risk_entries (
-          id, source, verdict, kind, category, title, description, platform, image_path, original_path, sha256,
-          phash, score, keywords_json, external_ref, product_id, extra_json, negative_of, batch_id, enabled,
-          demoted
-        ) VALUES (
-          @id, @source, @verdict, @kind, @category, @title, @description, @platform, @imagePath, @originalPath,
-          @sha256, @phash, @score, @keywordsJson, @externalRef, @productId, @extraJson, @negativeOf, @batchId,
-          @enabled, @demoted
-        )`)
-      .run({
-        ...toColumns(entry, entry.keywords ?? [], entry.snapshots ?? []),
-        id,
-        kind: entry.kind ?? "image",
-        negativeOf: entry.negativeOf ?? null,
-        batchId: entry.batchId ?? null,
-        enabled: Number(entry.enabled !== false),
-        demoted: Number(entry.demoted === true),
-      });
+    insertAs(id, entry);
     return id;
   });
+}
+
+/** Puts a deleted entry back under its own id, unless its picture has been entered anew. */
+export function restoreEntry({ mergedRecords: snapshots, ...entry }: RiskEntry): void {
+  const { id, sha256, confirmedRisk, falsePositive } = entry;
+  if (sha256 && existsSha256(sha256)) return;
+  changeLibrary(() => {
+    insertAs(id, { ...entry, snapshots });
+    setCounters([id], "confirmed_risk", confirmedRisk);
+    setCounters([id], "false_positive", falsePositive);
+  });
+}
+
+function insertAs(id: number, entry: InsertRiskEntry): void {
+  dbService.connection
+    .prepare(`
+      INSERT INTO risk_entries (
+        id, source, verdict, kind, category, title, description, platform, image_path, original_path, sha256,
+        phash, score, keywords_json, external_ref, product_id, extra_json, negative_of, batch_id, enabled,
+        demoted, created_at
+      ) VALUES (
+        @id, @source, @verdict, @kind, @category, @title, @description, @platform, @imagePath, @originalPath,
+        @sha256, @phash, @score, @keywordsJson, @externalRef, @productId, @extraJson, @negativeOf, @batchId,
+        @enabled, @demoted, coalesce(@createdAt, datetime('now'))
+      )`)
+    .run({
+      ...toColumns(entry, entry.keywords ?? [], entry.snapshots ?? []),
+      id,
+      kind: entry.kind ?? "image",
+      negativeOf: entry.negativeOf ?? null,
+      batchId: entry.batchId ?? null,
+      enabled: Number(entry.enabled !== false),
+      demoted: Number(entry.demoted === true),
+      createdAt: entry.createdAt ?? null,
+    });
 }
 
 export function mergeEntry(id: number, patch: MergeRiskPatch): void {
@@ -70,6 +87,8 @@ export function dropSnapshotsByBatch(id: number, batchId: string | null): void {
   if (!entry) return;
 
   const remaining = entry.mergedRecords.filter((snapshot) => (snapshot.batchId ?? null) !== batchId);
+  const latest = entry.mergedRecords.at(-1);
+  if (latest?.switchedOn && latest.batchId === batchId) setEnabled([id], false);
   const winner = mostAuthoritative(remaining);
   if (!winner) {
     update(id, toColumns({}, entry.keywords, []));

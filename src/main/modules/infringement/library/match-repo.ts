@@ -35,6 +35,11 @@ type MatchRow = StoredAsIs &
 
 const TAKES_PART = "enabled = 1 AND verdict <> 'normal' AND kind <> 'negative'";
 
+const SELECT_MATCHING = `
+  SELECT id, title, kind, category, verdict, demoted, sha256, phash, keywords_json AS keywords, description,
+    image_path AS imagePath, compositions_json AS compositions, embedding_status = 'ok' AS hasEmbedding
+  FROM risk_entries WHERE ${TAKES_PART}`;
+
 /** The entries that could match anything at all. */
 export function countEffectiveEntries(): number {
   const count = dbService.connection
@@ -47,21 +52,19 @@ export function countEffectiveEntries(): number {
 }
 
 export function loadMatchIndex(): RiskMatchEntry[] {
-  return dbService.connection
-    .prepare<[], MatchRow>(`
-      SELECT id, title, kind, category, verdict, demoted, sha256, phash, keywords_json AS keywords,
-        description, image_path AS imagePath, compositions_json AS compositions,
-        embedding_status = 'ok' AS hasEmbedding
-      FROM risk_entries WHERE ${TAKES_PART} ORDER BY id`)
-    .all()
-    .map((row) => ({
-      ...row,
-      demoted: row.demoted === 1,
-      hasEmbedding: row.hasEmbedding === 1,
-      phash: phashFromHex(row.phash),
-      compositions: storedList<string>(row.compositions).map(compositionFromText),
-      keywords: storedTexts(row.keywords),
-    }));
+  return dbService.connection.prepare<[], MatchRow>(`${SELECT_MATCHING} ORDER BY id`).all().map(toMatchEntry);
+}
+
+/** The entries of the very same files, by their digest. */
+export function matchContents(shas: readonly string[]): Map<string, RiskMatchEntry> {
+  const entries = dbService.connection
+    .prepare<[string], MatchRow>(
+      // Of several, the first counts, as in a check.
+      `${SELECT_MATCHING} AND sha256 IN (SELECT value FROM json_each(?)) ORDER BY id DESC`,
+    )
+    .all(JSON.stringify(shas))
+    .map(toMatchEntry);
+  return new Map(entries.map((entry) => [entry.sha256 ?? "", entry]));
 }
 
 export function hasEmbeddings(): boolean {
@@ -154,4 +157,15 @@ export function searchVector(vector: Float32Array, k: number): RiskVectorHit[] {
       WHERE embedding MATCH ? AND k = ? AND rowid IN (SELECT id FROM risk_entries WHERE ${TAKES_PART})
       ORDER BY distance`)
     .all(toBlob(vector), k);
+}
+
+function toMatchEntry(row: MatchRow): RiskMatchEntry {
+  return {
+    ...row,
+    demoted: row.demoted === 1,
+    hasEmbedding: row.hasEmbedding === 1,
+    phash: phashFromHex(row.phash),
+    compositions: storedList<string>(row.compositions).map(compositionFromText),
+    keywords: storedTexts(row.keywords),
+  };
 }

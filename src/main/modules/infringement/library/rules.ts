@@ -1,6 +1,7 @@
 import { CATEGORY_LABELS } from "@shared/infringement-groups";
 import type {
   RiskCategory,
+  RiskEntry,
   RiskHealthSuggestion,
   RiskLevel,
   RiskMergedSnapshot,
@@ -27,6 +28,17 @@ const REVIEW_SAMPLE_PREFIX = "review-neg:";
  */
 export function shouldReplaceVerdict(existing: Judgement, incoming: Judgement): boolean {
   return compareWeight(incoming, existing) > 0;
+}
+
+/** An entry that was switched off is the seller's own judgement. Only a platform's new ruling outweighs that. */
+export function overrulesSwitch(
+  { mergedRecords }: Pick<RiskEntry, "mergedRecords">,
+  { source, verdict, externalRef }: Judgement & Pick<RiskMergedSnapshot, "externalRef">,
+): boolean {
+  const isKnown = mergedRecords.some(
+    (other) => other.source === source && other.verdict === verdict && other.externalRef === externalRef,
+  );
+  return !isKnown && verdict !== "normal" && authorityOf(source) > authorityOf("manual");
 }
 
 /** The earliest among equals. */

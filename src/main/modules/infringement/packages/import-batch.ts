@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { isRecord } from "@main/lib/is-record";
 import { dbService } from "@main/services/db";
 import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
 import { embedEntry, phashHexOf, stageRiskImage } from "../library/risk-images";
@@ -7,6 +6,7 @@ import { shouldReplaceVerdict } from "../library/rules";
 import { riskStore } from "../risk-store";
 import { findCounterpart } from "./identity";
 import type { ParsedRiskRecord } from "./record";
+import { exportedSwitchesOf, switchesOn } from "./switches";
 
 export type Outcome =
   | { status: "imported" | "negative"; entryId: number; embeddingPending?: boolean }
@@ -86,12 +86,14 @@ export class ImportBatch {
   }
 
   private merge(record: ParsedRiskRecord, entry: RiskEntry, image: StoredImage | null): void {
+    const switchedOn = !entry.enabled && switchesOn(record, entry);
     riskStore.mergeEntry(entry.id, {
       ...(shouldReplaceVerdict(entry, record) && mainFieldsOf(record)),
       imagePath: image?.imagePath,
       unionKeywords: record.keywords,
-      snapshots: [this.snapshotOf(record)],
+      snapshots: [{ ...this.snapshotOf(record), ...(switchedOn && { switchedOn }) }],
     });
+    if (switchedOn) riskStore.setEnabled([entry.id], true);
     riskStore.addImportBatchItem(this.id, entry.id, "merged");
   }
 
@@ -120,12 +122,6 @@ export class ImportBatch {
       batchId: this.id,
     };
   }
-}
-
-/** Only of our own exports, and only for a new entry: no package switches off what the library holds. */
-function exportedSwitchesOf({ raw }: ParsedRiskRecord) {
-  if (!isRecord(raw) || !("gravomiId" in raw)) return {};
-  return { enabled: raw.enabled !== false, demoted: raw.demoted === true };
 }
 
 function mainFieldsOf(record: ParsedRiskRecord) {

@@ -172,6 +172,32 @@ it.each(["violation", "suspect"])("lets a source's later %s overrule its own all
   expect(await riskEntries()).toMatchObject([{ verdict: "normal" }]);
 });
 
+it("turns an entry on again for a platform's new ruling alone, as the preview says, and off with its roll-back", async () => {
+  const packageOf = (title: string, source: string) =>
+    makeRiskPackage([{ picture: logo, title }], { source });
+  const { id } = await addViolation(logo);
+  await request("risk:update", { ids: [id], enabled: false });
+  const importAndSee = async (root: string) => {
+    const [record] = (await preview(root)).records;
+    const batch = await importPackage(root);
+    return { batch, seen: [record!.warnings.at(-1), (await riskEntries())[0]!.enabled] };
+  };
+
+  const tool = await importAndSee(packageOf("工具", "thirdparty"));
+  expect(tool.seen).toEqual([expect.stringMatching("仍然停用"), false]);
+  const ruling = await importAndSee(packageOf("平台", "temu"));
+  expect(ruling.seen).toEqual([expect.stringMatching("重新启用"), true]);
+  await rollBack(ruling.batch);
+  expect(await riskEntries()).toMatchObject([{ enabled: false }]);
+
+  await importPackage(packageOf("平台", "temu"));
+  await request("risk:update", { ids: [id], enabled: false });
+  expect((await importAndSee(packageOf("平台", "temu"))).seen).toEqual([
+    expect.stringMatching("仍然停用"),
+    false,
+  ]);
+});
+
 it("copies the pictures of a zip even when the temporary folder lies inside the library's", async () => {
   settingsService.update({ riskLibraryRoot: shell.info.tempDir });
   await importPackage(zipFolder(makeRiskPackage([{ picture: logo }])));

@@ -4,6 +4,7 @@ import { findCounterpart } from "./identity";
 import { hasError, isError, issueText, MAX_REPORTED } from "./issues";
 import { allIssues, parseRiskPackage } from "./parse";
 import type { ParsedRiskRecord } from "./record";
+import { switchesOn } from "./switches";
 
 /** What an import would do with each record, as the library is now. Nothing is stored. */
 export async function previewRiskPackage(packagePath: string): Promise<RiskPackagePreview> {
@@ -51,10 +52,15 @@ function previewRecord(record: ParsedRiskRecord): RiskPackageRecordPreview {
   const errors = issues.filter(isError).map(issueText);
   const warnings = issues.filter((issue) => !isError(issue)).map(issueText);
 
-  const relation = errors.length > 0 ? "blocked" : (findCounterpart(record)?.relation ?? "new");
+  const counterpart = errors.length > 0 ? null : findCounterpart(record);
+  const relation = errors.length > 0 ? "blocked" : (counterpart?.relation ?? "new");
   // Not among the package's issues: a conflict blocks its own record and no other.
   if (relation === "conflict")
     errors.push("E_REF_CONFLICT: 库内同 external_ref 记录的 verdict 不同（不静默覆盖）");
+  if (counterpart?.relation === "merged" && !counterpart.entry.enabled)
+    warnings.push(
+      `库内同一张图的条目已停用，导入后${switchesOn(record, counterpart.entry) ? "重新启用" : "仍然停用"}`,
+    );
   const status = relation === "conflict" ? "blocked" : relation;
   return {
     line,

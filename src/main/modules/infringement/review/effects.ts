@@ -1,6 +1,6 @@
 // What a verdict does to the risk library, and the way back. All of it runs inside the verdict's transaction.
 
-import type { InfringementFinding, InfringementResultItem } from "@shared/types";
+import type { InfringementFinding, InfringementResultItem, RiskEntry } from "@shared/types";
 import { reviewSampleRef } from "../library/rules";
 import { riskStore } from "../risk-store";
 import type { Deposit } from "./deposit";
@@ -40,14 +40,19 @@ export function applySafe({ sha256, findings }: InfringementResultItem): Partial
 /** Pictures that were copied into the risk library's folder stay there. */
 export function reverseEffects(effects: ReviewEffects): void {
   riskStore.delete(effects.negativeIds);
-  for (const id of effects.entryIds) {
-    const entry = riskStore.getById(id);
-    if (entry) riskStore.withdrawEntry(entry, null, riskStore.mergingBatchOf(id));
-  }
+  withdrawEntries(effects.entryIds);
   riskStore.setCounters(effects.confirmedIds, "confirmed_risk", -1);
   riskStore.setCounters(effects.falsePositiveIds, "false_positive", -1);
   for (const { service, label, delta } of effects.cloudFp ?? [])
     riskStore.incCloudFalsePositive(service, label, -delta);
+}
+
+/** Takes back what an earlier verdict added. Answers the entries that are gone: others may be a package's by now. */
+export function withdrawEntries(ids: number[]): RiskEntry[] {
+  return ids.flatMap((id) => {
+    const entry = riskStore.getById(id);
+    return entry && riskStore.withdrawEntry(entry, null, riskStore.mergingBatchOf(id)) ? entry : [];
+  });
 }
 
 function matchedEntryIds(findings: InfringementFinding[]): number[] {

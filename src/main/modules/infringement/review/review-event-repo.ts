@@ -2,7 +2,7 @@
 
 import { storedList, storedRecord } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
-import type { InfringementReview, InfringementReviewEvent } from "@shared/types";
+import type { InfringementReview, InfringementReviewEvent, RiskEntry } from "@shared/types";
 
 export interface CloudFalsePositive {
   service: string;
@@ -20,6 +20,8 @@ export interface ReviewEffects {
   /** Entries whose count of false positives was raised. */
   falsePositiveIds: number[];
   cloudFp: CloudFalsePositive[] | null;
+  /** Entries of the verdict before it that were taken back, whole, for the way back. */
+  withdrawn: RiskEntry[];
 }
 
 export type ReviewEventWrite = Omit<InfringementReviewEvent, "id" | "createdAt" | "undoneAt"> &
@@ -38,10 +40,10 @@ export function writeReviewEvent(event: ReviewEventWrite): number {
     .prepare(`
       INSERT INTO risk_review_events (
         sha256, old_review, new_review, source, group_key, finding_json, entry_ids_json, negative_ids_json,
-        confirmed_ids_json, false_positive_ids_json, cloud_fp_json
+        confirmed_ids_json, false_positive_ids_json, cloud_fp_json, withdrawn_json
       ) VALUES (
         @sha256, @oldReview, @newReview, @source, @groupKey, @finding, @entryIds, @negativeIds,
-        @confirmedIds, @falsePositiveIds, @cloudFp
+        @confirmedIds, @falsePositiveIds, @cloudFp, @withdrawn
       )`)
     .run({
       ...event,
@@ -51,6 +53,7 @@ export function writeReviewEvent(event: ReviewEventWrite): number {
       confirmedIds: JSON.stringify(event.confirmedIds ?? []),
       falsePositiveIds: JSON.stringify(event.falsePositiveIds ?? []),
       cloudFp: event.cloudFp ? JSON.stringify(event.cloudFp) : null,
+      withdrawn: event.withdrawn?.length ? JSON.stringify(event.withdrawn) : null,
     });
   return Number(lastInsertRowid);
 }
@@ -59,7 +62,8 @@ export function getReviewEvent(id: number): ReviewEventDetail | null {
   const row = dbService.connection
     .prepare<[number], EventRow & Record<keyof ReviewEffects, string | null>>(`
       SELECT ${EVENT_COLUMNS}, entry_ids_json AS entryIds, negative_ids_json AS negativeIds,
-        confirmed_ids_json AS confirmedIds, false_positive_ids_json AS falsePositiveIds, cloud_fp_json AS cloudFp
+        confirmed_ids_json AS confirmedIds, false_positive_ids_json AS falsePositiveIds, cloud_fp_json AS cloudFp,
+        withdrawn_json AS withdrawn
       FROM risk_review_events WHERE id = ?`)
     .get(id);
   if (!row) return null;
@@ -70,6 +74,7 @@ export function getReviewEvent(id: number): ReviewEventDetail | null {
     confirmedIds: storedIds(row.confirmedIds),
     falsePositiveIds: storedIds(row.falsePositiveIds),
     cloudFp: row.cloudFp === null ? null : storedList(row.cloudFp),
+    withdrawn: storedList(row.withdrawn),
   };
 }
 

@@ -57,6 +57,22 @@ it("adds a confirmed design to the library once, though the key is pressed twice
   expect(rowsOf(dbService, "vec_risk_embeddings")).toEqual([]);
 });
 
+it("takes a design out of the library again when its verdict was a slip, and back in when that is undone", async () => {
+  const before = await riskEntries();
+  await judge([flagged], "risk");
+  const added = await riskEntries();
+  await judge([flagged], "safe");
+  expect(await riskEntries()).toEqual(before);
+  expect((await check([flagged.path])).items).toMatchObject([
+    { review: "safe", findings: [{ source: "cloud" }, {}, {}] },
+  ]);
+
+  await judge([flagged], "unreviewed");
+  expect(await riskEntries()).toEqual(added);
+  await judge([flagged], "unreviewed");
+  expect(await riskEntries()).toEqual(before);
+});
+
 it("does not add a file that was changed after its check", async () => {
   await makeImage(flagged.path, { seed: 9 });
 
@@ -121,6 +137,7 @@ it("asks once more about a safe design whose very file has become a violation si
   await judge([known, flagged], "safe");
   await addViolation(flagged.path);
 
+  expect(await reviews()).toEqual(["safe", "unreviewed"]);
   expect(await checkAgain()).toEqual(["safe", "unreviewed"]);
   expect(await judge([flagged], "unreviewed")).toMatchObject({ events: 0 });
   expect(await request("infringement:review-events", flagged)).toMatchObject([

@@ -6,7 +6,6 @@ import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import { primaryFinding } from "@shared/infringement-groups";
 import type {
-  InfringementFinding,
   InfringementGroupReviewRequest,
   InfringementGroupUndoRequest,
   InfringementResultItem,
@@ -14,10 +13,11 @@ import type {
   InfringementReviewRequest,
   InfringementReviewResult,
 } from "@shared/types";
+import { isOverruled } from "../detection/as-of-now";
 import { embedEntry } from "../library/risk-images";
 import { riskStore } from "../risk-store";
 import { prepareDeposit } from "./deposit";
-import { applyRisk, applySafe, reverseEffects } from "./effects";
+import { applyRisk, applySafe, reverseEffects, withdrawEntries } from "./effects";
 import type { ReviewEffects, ReviewEventDetail } from "./review-event-repo";
 
 interface Verdict extends Pick<InfringementReviewEvent, "source" | "groupKey"> {
@@ -74,31 +74,19 @@ export function undoGroupReview({
   });
 }
 
-/**
- * Asks for a review again where a design was called safe before the very same file was known as a violation.
- * `before` is its result until now. The earlier verdict keeps its event and its effects.
- */
+/** Asks for a review again where `isOverruled`. The earlier verdict keeps its event and its effects. */
 export function reopenIfOverruled(
   checked: Pick<InfringementResultItem, "sha256" | "findings">,
   before: Pick<InfringementResultItem, "findings"> | null,
 ): void {
   const { sha256 } = checked;
+  if (!isOverruled({ ...checked, review: riskStore.getReview(sha256) }, before)) return;
   const finding = primaryFinding(checked);
-  if (!isIdenticalViolation(finding) || riskStore.getReview(sha256) !== "safe") return;
-  // Reviews of older versions left no event.
-  const event = riskStore.getLatestEventInForce(sha256);
-  const seen = event ? event.finding : before && primaryFinding(before);
-  if (isIdenticalViolation(seen)) return;
-
   dbService.transaction(() => {
     const change = { sha256, oldReview: "safe", newReview: "unreviewed", finding } as const;
     riskStore.writeReviewEvent({ ...change, source: "recheck", groupKey: null });
     riskStore.setReview(sha256, "unreviewed");
   });
-}
-
-function isIdenticalViolation(finding: InfringementFinding | null): boolean {
-  return finding?.source === "sha256" && finding.riskLevel === "high";
 }
 
 /** `events` come newest first, so a group's own follows those of its images. It goes with the last of them. */
@@ -127,8 +115,10 @@ async function judgeEach(hashes: string[], verdict: Verdict): Promise<Infringeme
   const slice = new TimeSlice();
   for (const sha256 of hashes) {
     await slice.yieldIfSpent();
-    if (riskStore.getReview(sha256) === verdict.review) continue;
-    const { entryIds = [], negativeIds = [] } = await judge(sha256, verdict);
+    const checked = riskStore.getCurrentResult(sha256);
+    if (!checked) throw new AppError("E_DB_NOT_FOUND", `检测记录不存在：${sha256.slice(0, 12)}`);
+    if (checked.review === verdict.review) continue;
+    const { entryIds = [], negativeIds = [] } = await judge(checked, verdict);
     result.events++;
     result.addedEntries += entryIds.length;
     result.negativeSamples += negativeIds.length;
@@ -136,16 +126,16 @@ async function judgeEach(hashes: string[], verdict: Verdict): Promise<Infringeme
   return result;
 }
 
-async function judge(sha256: string, verdict: Verdict): Promise<Partial<ReviewEffects>> {
+async function judge(checked: InfringementResultItem, verdict: Verdict): Promise<Partial<ReviewEffects>> {
+  const { sha256 } = checked;
   const { review, source, groupKey, addToLibrary } = verdict;
-  const checked = riskStore.getCachedResult(sha256);
-  if (!checked) throw new AppError("E_DB_NOT_FOUND", `检测记录不存在：${sha256.slice(0, 12)}`);
   const deposit = review === "risk" && addToLibrary ? await prepareDeposit(checked) : null;
 
   const effects = dbService.transaction(() => {
+    const withdrawn = withdrawEntries(riskStore.getLatestEventInForce(sha256)?.entryIds ?? []);
     const applied = review === "risk" ? applyRisk(checked, deposit) : applySafe(checked);
     const change = { sha256, oldReview: checked.review, newReview: review, finding: primaryFinding(checked) };
-    riskStore.writeReviewEvent({ ...change, source, groupKey, ...applied });
+    riskStore.writeReviewEvent({ ...change, source, groupKey, ...applied, withdrawn });
     riskStore.setReview(sha256, review);
     return applied;
   });
@@ -177,6 +167,8 @@ function undo(event: ReviewEventDetail | null): boolean {
     // Not simply the event's old state: undoing a group takes events out from under newer verdicts.
     const latest = riskStore.getLatestEventInForce(sha256);
     if (latest && latest.id > id) return;
+    for (const entry of event.withdrawn)
+      if (latest?.entryIds.includes(entry.id)) riskStore.restoreEntry(entry);
     riskStore.setReview(sha256, latest?.newReview ?? riskStore.getReviewBeforeEvents(sha256));
   });
   return true;

@@ -27,18 +27,30 @@ export interface NodeContext {
 }
 
 /** The images on the input folder's first level, of which there must be some. */
-export async function requireImages(context: NodeContext): Promise<ScannedFile[]> {
-  const files = await scanInput(context);
+export async function requireImages(
+  context: NodeContext,
+  size?: { anySize: boolean },
+): Promise<ScannedFile[]> {
+  const files = await scanInput(context, size);
   if (files.length === 0) throw new Error("输入目录没有图片");
   return files;
 }
 
-export async function requireImagePaths(context: NodeContext): Promise<string[]> {
-  return (await requireImages(context)).map(({ path }) => path);
+export async function requireImagePaths(
+  context: NodeContext,
+  size?: { anySize: boolean },
+): Promise<string[]> {
+  return (await requireImages(context, size)).map(({ path }) => path);
 }
 
-export async function scanInput({ inputDir, leftBehind }: NodeContext): Promise<ScannedFile[]> {
-  const { files, skippedFiles } = await libraryService.scanImages(inputDir, { maxSkipped: Infinity });
+export async function scanInput(
+  { inputDir, leftBehind }: NodeContext,
+  size?: { anySize: boolean },
+): Promise<ScannedFile[]> {
+  const { files, skippedFiles } = await libraryService.scanImages(inputDir, {
+    ...size,
+    maxSkipped: Infinity,
+  });
   // An upscaled design can outgrow the limit between two nodes, where nobody is looking.
   for (const { filename, reason } of skippedFiles) {
     if (reason === "oversize") leftBehind.set(filename, OVERSIZE);

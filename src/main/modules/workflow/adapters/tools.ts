@@ -36,7 +36,7 @@ function toolAdapter<Params extends BatchParams>(
     async run(context) {
       const { outputDir, config } = context;
       const options = config as Partial<Params>;
-      const paths = await requireImagePaths(context);
+      const paths = await requireImagePaths(context, { anySize: true });
       const task = createTask({ paths, outputDir, filenameTemplate: options.filenameTemplate }, options);
       leaveBehind(context, (await taskManager.submit(task).promise).failed);
     },

@@ -24,6 +24,7 @@ import { categoryBleed } from "./0023-category-bleed";
 import { riskGroundPhash } from "./0024-risk-ground-phash";
 import { fileStamps } from "./0025-file-stamps";
 import { riskCompositions } from "./0026-risk-compositions";
+import { reviewWithdrawn } from "./0027-review-withdrawn";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -59,4 +60,5 @@ export const migrations: readonly Migration[] = [
   riskGroundPhash,
   fileStamps,
   riskCompositions,
+  reviewWithdrawn,
 ];

@@ -3,8 +3,9 @@ import type { BoardItem, ClipTemplate, OutputFormat } from "@shared/types";
 import { clsx } from "clsx";
 import { Check } from "lucide-react";
 import { type MouseEvent, memo } from "react";
-import { BoardStage, type EditHandlers, isAdditive } from "./board-stage";
+import { BoardStage } from "./board-stage";
 import { type BoardLayout, type Point, proxyPointAt } from "./geometry";
+import { type EditHandlers, isAdditive } from "./gestures";
 import { useProxyBitmap } from "./use-bitmaps";
 
 export const CAPTION_HEIGHT_PX = 24;

@@ -8,17 +8,13 @@ import { useState } from "react";
 import { Group, Layer, Rect, Stage } from "react-konva";
 import { BleedPreview, type Painter } from "./bleed-preview";
 import { type BoardLayout, offsetsAt, placementOf } from "./geometry";
+import { type EditHandlers, EscapeKey, useGesture, usePress, useSelecting } from "./gestures";
 import { Handles } from "./handles";
 import { ClipShapePreview, DimMask, FrameLines, GuideLines } from "./overlays";
 import { type Guides, snapImage } from "./snapping";
+import { useOpenMargin } from "./use-open-margin";
 
 const BOARD_CORNER_PX = 8;
-
-export interface EditHandlers {
-  onSelect: (id: string, additive: boolean) => void;
-  /** At the end of a gesture. */
-  onChange: (id: string, patch: Partial<BoardItem>) => void;
-}
 
 interface BoardStageProps extends EditHandlers {
   item: BoardItem;
@@ -33,20 +29,16 @@ interface BoardStageProps extends EditHandlers {
 }
 
 export function BoardStage(props: BoardStageProps) {
-  const { item, layout, bitmap, template, selected, editable, reachesOut, onSelect, onChange } = props;
+  const { item, layout, bitmap, template, selected, editable, reachesOut } = props;
   const { side, deliver } = layout;
-  const [pad, holdPad] = useHeldWhilePressed(reachesOut ? layout.pad : 0);
   const [image, setImage] = useState<Konva.Rect | null>(null);
   const [guides, showGuides] = useGuides();
+  const { pad, isPressed, press } = usePress(reachesOut ? layout.pad : 0);
+  const gesture = useGesture(image, props);
+  const selecting = useSelecting(image, props);
+  useOpenMargin(image, pad);
   const ground = groundColor(item, layout, props.format);
   const paint = (context: Painter) => paintImage(context, bitmap, item, layout);
-
-  function press({ target, currentTarget, evt }: Konva.KonvaEventObject<MouseEvent>): void {
-    holdPad();
-    // The image of a selected board is pressed to drag it, which leaves the selection alone.
-    const selects = target === image ? isAdditive(evt) || !selected : target === currentTarget;
-    if (editable && selects) onSelect(item.id, isAdditive(evt));
-  }
 
   function drag({ target }: Konva.KonvaEventObject<DragEvent>): void {
     const snapped = snapImage(target.position(), item, layout);
@@ -54,11 +46,9 @@ export function BoardStage(props: BoardStageProps) {
     showGuides(snapped.guides);
   }
 
-  function endGesture(patch: Partial<BoardItem>): void {
+  function end(patch: Partial<BoardItem>): void {
     showGuides({});
-    // A value that the board had before is not set again by the redraw, whatever the gesture made of it.
-    image?.setAttrs(placementOf({ ...item, ...patch }, layout));
-    onChange(item.id, patch);
+    gesture.end(patch);
   }
 
   return (
@@ -71,7 +61,8 @@ export function BoardStage(props: BoardStageProps) {
         width={side + 2 * pad}
         height={side + 2 * pad}
         style={{ position: "absolute", left: -pad, top: -pad }}
-        onMouseDown={press}
+        onPointerDown={press}
+        {...selecting}
       >
         <Layer x={pad} y={pad} listening={editable}>
           <Group clipFunc={(context) => context.roundRect(0, 0, side, side, BOARD_CORNER_PX)}>
@@ -82,7 +73,7 @@ export function BoardStage(props: BoardStageProps) {
               sceneFunc={paint}
               draggable={editable}
               onDragMove={drag}
-              onDragEnd={({ target }) => endGesture(offsetsAt(target.position(), layout))}
+              onDragEnd={({ target }) => end(offsetsAt(target.position(), layout))}
             />
             <Group listening={false}>
               {image && hasBleed(layout.bleed) && <BleedPreview {...{ image, paint, layout, ground }} />}
@@ -93,26 +84,18 @@ export function BoardStage(props: BoardStageProps) {
             </Group>
           </Group>
           {image && selected && editable && (
-            <Handles {...{ image, item, layout, pad }} onGuides={showGuides} onEnd={endGesture} />
+            <Handles
+              {...{ image, item, layout, pad }}
+              transformer={gesture.transformer}
+              onGuides={showGuides}
+              onEnd={end}
+            />
           )}
         </Layer>
       </Stage>
+      {isPressed && <EscapeKey onPress={gesture.drop} />}
     </>
   );
-}
-
-export function isAdditive(event: Pick<MouseEvent, "shiftKey" | "ctrlKey" | "metaKey">): boolean {
-  return event.shiftKey || event.ctrlKey || event.metaKey;
-}
-
-/** A canvas that grew under the pressed button would take the click that selects a board for a drag. */
-function useHeldWhilePressed(value: number) {
-  const [held, setHeld] = useState<number>();
-  const hold = () => {
-    setHeld(value);
-    window.addEventListener("mouseup", () => setHeld(undefined), { once: true });
-  };
-  return [held ?? value, hold] as const;
 }
 
 /** Most moves of a gesture leave the guides as they are, and must not draw the component again. */

@@ -2,7 +2,7 @@ import { roughly, testBoard } from "@kit/boards";
 import { ZERO_BLEED } from "@shared/constants";
 import { expect, it } from "vitest";
 import { boardLayout, proxyPointAt, resizedTo } from "./geometry";
-import { snapHandle, snapImage } from "./snapping";
+import { snapCorner, snapImage, snapSide } from "./snapping";
 
 /** The crop frame spans 40 to 160 on both axes, at 0.12 board pixels to a target pixel. */
 const LAYOUT = boardLayout(200, { width: 1000, height: 1000 }, ZERO_BLEED);
@@ -20,16 +20,38 @@ it.each([
 });
 
 it.each([
-  { rotation: 0, handle: "top-left", guides: { v: 40, h: 100 } },
+  { rotation: 0, handle: "top-center", guides: { h: 100 } },
   { rotation: 180, handle: "middle-right", guides: { v: 40 } },
   { rotation: 90, handle: "middle-right", guides: { h: 100 } },
-  { rotation: 30, handle: "top-left", guides: {} },
+  { rotation: 30, handle: "middle-right", guides: {} },
 ])(
   "snaps the $handle handle at $rotation° in the direction in which it moves",
   ({ rotation, handle, guides }) => {
-    expect(snapHandle({ x: 44, y: 97 }, handle, testBoard({ rotation }), LAYOUT).guides).toEqual(guides);
+    expect(snapSide({ x: 44, y: 97 }, handle, testBoard({ rotation }), LAYOUT).guides).toEqual(guides);
   },
 );
+
+it.each([
+  {
+    name: "both edges",
+    height: 1000,
+    rotation: 0,
+    at: [157, 158],
+    to: [160, 160],
+    guides: { v: 160, h: 160 },
+  },
+  { name: "the outer edge", height: 960, rotation: 0, at: [161, 157], to: [165, 160], guides: { h: 160 } },
+  { name: "the outer edge", height: 960, rotation: 90, at: [157, 161], to: [160, 165], guides: { v: 160 } },
+  { name: "a centre line", height: 600, rotation: 0, at: [138, 97], to: [140, 100], guides: { h: 100 } },
+  { name: "nothing", height: 1000, rotation: 30, at: [157, 158], to: [157, 158], guides: {} },
+])("snaps a corner to $name at $rotation°, and keeps the proportions", (corner) => {
+  const [[atX = 0, atY = 0], [x, y]] = [corner.at, corner.to];
+  const board = testBoard({ proxyHeight: corner.height, rotation: corner.rotation });
+  expect(snapCorner({ x: atX, y: atY }, { x: 40, y: 40 }, board, LAYOUT)).toEqual({
+    position: roughly({ x, y }),
+    guides: corner.guides,
+  });
+});
 
 it.each([
   { name: "no flip", canvas: { scaleY: 3, rotation: 30 }, flipX: true, flipY: false },

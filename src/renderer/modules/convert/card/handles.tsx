@@ -1,17 +1,18 @@
 import type { BoardItem } from "@shared/types";
 import type Konva from "konva";
-import { useMemo, useRef, useState } from "react";
+import { type RefObject, useMemo, useRef, useState } from "react";
 import { Label, Tag, Text, Transformer } from "react-konva";
 import { clamp, normalizeAngle } from "../boards/operations";
 import { type BoardLayout, type Point, resizedTo } from "./geometry";
 import { SELECTION_COLOR } from "./overlays";
-import { type Guides, snapHandle } from "./snapping";
+import { type Guides, snapCorner, snapSide } from "./snapping";
 
 const RIGHT_ANGLES = [0, 90, 180, 270];
 const ROTATER_ICON_SIZE = 20;
 const DEGREE_LABEL_WIDTH = 48;
 
 interface HandlesProps {
+  transformer: RefObject<Konva.Transformer | null>;
   image: Konva.Node;
   item: BoardItem;
   layout: BoardLayout;
@@ -22,8 +23,7 @@ interface HandlesProps {
 }
 
 /** Resize and turn the image. Corners keep its proportions, and Shift turns it by right angles. */
-export function Handles({ image, item, layout, pad, onGuides, onEnd }: HandlesProps) {
-  const transformer = useRef<Konva.Transformer>(null);
+export function Handles({ transformer, image, item, layout, pad, onGuides, onEnd }: HandlesProps) {
   const nodes = useMemo(() => [image], [image]);
   const [turning, setTurning] = useState<DegreeLabelProps | null>(null);
   const hasMoved = useRef(false);
@@ -31,13 +31,17 @@ export function Handles({ image, item, layout, pad, onGuides, onEnd }: HandlesPr
   const { side } = layout;
 
   /** Both points are in the canvas's coordinates. */
-  function boundHandle(_from: Point, to: Point, event: MouseEvent | TouchEvent): Point {
+  function boundHandle(from: Point, to: Point, event: MouseEvent | TouchEvent): Point {
     if (isTurning()) {
       transformer.current?.rotationSnaps(event.shiftKey ? RIGHT_ANGLES : []);
       return to;
     }
     const handle = transformer.current?.getActiveAnchor() ?? "";
-    const { position, guides } = snapHandle({ x: to.x - pad, y: to.y - pad }, handle, item, layout);
+    const at = { x: to.x - pad, y: to.y - pad };
+    const opposite = { x: 2 * image.x() - from.x + pad, y: 2 * image.y() - from.y + pad };
+    const { position, guides } = /middle|center/.test(handle)
+      ? snapSide(at, handle, item, layout)
+      : snapCorner(at, opposite, item, layout);
     onGuides(guides);
     return { x: position.x + pad, y: position.y + pad };
   }

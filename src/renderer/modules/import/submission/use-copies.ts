@@ -33,21 +33,24 @@ export function useCopies() {
   async function stage(rows: ReviewRow[]): Promise<Copied | null> {
     if (stageDir && rows === stagedRows.current) return { folder: stageDir, rows };
 
-    const result = await invoke("import:stage-files", { filePaths: rows.map(({ path }) => path) });
-    const failed = result.skipped.map(({ filename }) => filename);
-    releaseStageDir(result.stageDir);
+    const filePaths = rows.map(({ path }) => path);
+    const {
+      stageDir: folder,
+      staged,
+      skipped,
+    } = await invoke("import:stage-files", {
+      filePaths,
+      forImport: true,
+    });
+    releaseStageDir(folder);
     // An incomplete folder is not used twice: the next try may be able to read the other files.
-    stagedRows.current = failed.length === 0 ? rows : null;
+    stagedRows.current = skipped.length === 0 ? rows : null;
 
-    if (result.staged.length === 0) {
-      toastError("图片拷贝失败，无法入库");
-      return null;
+    if (skipped.length > 0) {
+      const failed = skipped.map(({ filename, reason }) => `${filename}（${reason}）`);
+      toastError(`${skipped.length} 张图片拷贝失败，未能入库：${nameSome(failed, NAMED_COPIES)}`);
     }
-    if (failed.length > 0) {
-      const names = nameSome(failed, NAMED_COPIES);
-      toastError(`${failed.length} 张图片拷贝失败，未能入库：${names}`);
-    }
-    return { folder: result.stageDir, rows };
+    return staged.length > 0 ? { folder, rows } : null;
   }
 
   /** Null, after a toast, unless every file has arrived. */

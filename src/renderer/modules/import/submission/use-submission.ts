@@ -77,7 +77,8 @@ export function useSubmission({
     toastSuccess(
       `${isRemote ? "已上传到主机，" : ""}${batchReplace ? "批量替换任务已提交" : "入库任务已提交"}`,
     );
-    if (!batchReplace) gallery.goTo(target);
+    // Behind a minimised workbench the seller goes on in the gallery, and may have marked or typed something.
+    if (!batchReplace && useImportWorkbench.getState().open) gallery.goTo(target);
     onSubmitted();
   }
 

@@ -21,7 +21,7 @@ import { type Results, useResults } from "./use-results";
 
 export function DetectPanel({ isShown, decision }: { isShown: boolean; decision: RunContext | null }) {
   const status = useCheckStatus(isShown);
-  const results = useResults(decision !== null, status.refresh);
+  const results = useResults(isShown, decision !== null, status.refresh);
   const { summary } = results;
 
   return (

@@ -38,7 +38,7 @@ export function exportActions(scannedAt: string): Pick<ResultActions, "onExport"
         });
         if (failed > 0)
           toastError(
-            `已导出 ${copied} 张图片，另有 ${failed} 张复制失败（已丢失、无法写入，或检测后被修改）：${outputDir}`,
+            `已导出 ${copied} 张图片，另有 ${failed} 张复制失败（已丢失、无法写入、检测后被修改，或已列入风险库）：${outputDir}`,
           );
         else toastSuccess(`已导出 ${copied} 张图片：${outputDir}`);
       });

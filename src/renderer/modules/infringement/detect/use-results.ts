@@ -6,13 +6,13 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { newestOnly } from "@renderer/lib/requests/newest";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { InfringementReview, InfringementReviewResult, InfringementSummary } from "@shared/types";
-import { useCallback, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { Verdict } from "../results/actions";
 import { reviewNotice, withReview } from "./rules";
 
 export type Results = ReturnType<typeof useResults>;
 
-export function useResults(isDeciding: boolean, onEntriesAdded: () => void) {
+export function useResults(isTabShown: boolean, isDeciding: boolean, onEntriesAdded: () => void) {
   const [summary, setSummary] = useState<InfringementSummary | null>(null);
   const [showFull, setShowFull] = useState(false);
   const isReviewing = useLatest(isDeciding || (showFull && summary !== null));
@@ -62,6 +62,12 @@ export function useResults(isDeciding: boolean, onEntriesAdded: () => void) {
     if (reviewsRecorded.current !== recordedBefore) return refreshSummary();
     setSummary((shown) => (fresh && shown?.batchId === batchId ? fresh : shown));
   }
+
+  // On the other tab the design may have become a violation.
+  const refresh = useLatest(refreshSummary);
+  useEffect(() => {
+    if (isTabShown) void refresh.current();
+  }, [isTabShown, refresh]);
 
   function record(
     shas: string[],

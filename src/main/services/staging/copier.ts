@@ -1,0 +1,55 @@
+import { constants, copyFile, statfs } from "node:fs/promises";
+import { join } from "node:path";
+import { MIB } from "@shared/bytes";
+import { AppError, isDiskFull } from "@shared/errors";
+import { shell } from "@shell/index";
+
+const SPACE_MARGIN = 1.2;
+
+/**
+ * Copies a batch onto the system's disk without filling it up: the database would stop, and other programs
+ * with it. Where a disk lets files share their content, copies take no room.
+ */
+export class Copier {
+  private roomBytes?: number;
+
+  /** With `mayLeave`, `copy` answers false for a file that has no room. Otherwise the whole batch needs it. */
+  constructor(
+    private readonly folder: string,
+    private readonly batchBytes: number,
+    private readonly mayLeave: boolean,
+  ) {}
+
+  async copy(source: string, filename: string, sizeBytes: number): Promise<boolean> {
+    const target = join(this.folder, filename);
+    // Exclusive, in case the disk takes two more names for one. Half a copy is removed by `copyFile` itself.
+    const { COPYFILE_EXCL, COPYFILE_FICLONE_FORCE } = constants;
+    const shares = copyFile(source, target, COPYFILE_EXCL | COPYFILE_FICLONE_FORCE);
+    if (await shares.then(() => true).catch(() => false)) return true;
+
+    this.roomBytes ??= await this.findRoom();
+    if (sizeBytes > this.roomBytes) return false;
+    try {
+      await copyFile(source, target, COPYFILE_EXCL);
+      this.roomBytes -= sizeBytes;
+      return true;
+    } catch (error) {
+      if (this.mayLeave && isDiskFull(error)) return false;
+      throw error;
+    }
+  }
+
+  private async findRoom(): Promise<number> {
+    const { bavail, bsize } = await statfs(this.folder);
+    const freeBytes = bavail * bsize;
+    const neededBytes = this.batchBytes * SPACE_MARGIN;
+    // Often the library is on the same disk, and must still have room for the batch.
+    if (this.mayLeave) return freeBytes - neededBytes;
+    if (freeBytes >= neededBytes) return Infinity;
+    throw new AppError(
+      "E_FS_DISK_FULL",
+      `存放临时文件的磁盘空间不足：需要约 ${Math.ceil(neededBytes / MIB)}MB，` +
+        `剩余 ${Math.floor(freeBytes / MIB)}MB（${shell.info.tempDir}）。请清理该磁盘后重试`,
+    );
+  }
+}
