@@ -20,12 +20,13 @@ import { shell } from "@shell/index";
 import { pickFile, pickImage, pickImages, pickModelFile } from "./dialogs";
 import { openExternalLink, openFolder } from "./open";
 import { renderPreviewDataUri } from "./preview";
-import { changeSettings, libraryStatus } from "./settings";
+import { applyCredentials, changeSettings, libraryStatus } from "./settings";
 
 /** The channels that belong to no feature module. */
 export function registerCommonIpc(): void {
   ipcHandle("settings:get", () => settingsService.getAll());
   ipcHandle("settings:set", changeSettings);
+  settingsService.onSecretsBack = applyCredentials;
   ipcHandle("library:status", libraryStatus);
   ipcHandle("library:count-designs", ({ root }) => countDesignsAt(root));
   ipcHandle("server:status", getServerStatus);

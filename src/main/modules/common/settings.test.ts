@@ -1,11 +1,13 @@
-import { openTestDb } from "@kit/db";
+import { openTestDb, rowsOf } from "@kit/db";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
 import { request, testShell } from "@kit/shell";
 import { gate, occupyLane } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { taskManager } from "@main/services/task";
+import { EMPTY_CONFIG } from "@shared/constants";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { registerCommonIpc } from "./ipc";
 
@@ -104,4 +106,19 @@ it("does not take back a change that was made while a model loaded", async () =>
     channel: "settings:changed",
     payload: { theme: "dark" },
   });
+});
+
+it("puts a cloud service to work whose keys could not be read at first", async () => {
+  const aliyun = { ...EMPTY_CONFIG, apiKey: "key" };
+  await request("settings:set", { embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
+  testShell().secretsAvailable = false;
+  openTestDb({ settings: rowsOf(dbService, "settings") });
+  await embeddingService.reload();
+  expect(embeddingService.getCapability().available).toBe(false);
+
+  testShell().secretsAvailable = true;
+  await request("settings:get");
+
+  await expect.poll(() => embeddingService.getCapability().available).toBe(true);
+  await expect.poll(sentChannels).toContain("settings:changed");
 });

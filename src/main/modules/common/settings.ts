@@ -66,8 +66,18 @@ export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSe
   return taskManager.runExclusively(() => storeAndApply(patch));
 }
 
-async function storeAndApply(patch: Partial<AppSettings>): Promise<AppSettings> {
+function storeAndApply(patch: Partial<AppSettings>): Promise<AppSettings> {
   settingsService.update(patch);
+  return applyAndAnnounce(patch);
+}
+
+/** For keys that were out of reach when the models were loaded and the pages asked. */
+export async function applyCredentials(): Promise<void> {
+  const { embeddingCloudConfigs, superresCloudConfigs } = settingsService.getAll();
+  await applyAndAnnounce({ embeddingCloudConfigs, superresCloudConfigs });
+}
+
+async function applyAndAnnounce(patch: Partial<AppSettings>): Promise<AppSettings> {
   for (const effect of SIDE_EFFECTS) {
     if (effect.fields.some((field) => patch[field] !== undefined)) await applyOrLog(effect);
   }

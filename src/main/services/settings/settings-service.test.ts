@@ -209,22 +209,28 @@ describe("a save that carries secrets as empty", () => {
     infringementCloudConfig.accessKeyId,
   ];
 
-  it.each([false, true])("keeps those that could not be read, also when they can be by now: %s", (isBack) => {
-    openWith(stored());
-    testShell().secretsAvailable = false;
-    const shown = settingsService.getAll();
-    testShell().secretsAvailable = isBack;
+  it.each([false, true])(
+    "keeps those that could not be read, also when they can be by now: %s",
+    async (isBack) => {
+      openWith(stored());
+      const onSecretsBack = vi.fn();
+      settingsService.onSecretsBack = onSecretsBack;
+      testShell().secretsAvailable = false;
+      const shown = settingsService.getAll();
+      testShell().secretsAvailable = isBack;
 
-    saveOther(shown);
+      saveOther(shown);
 
-    testShell().secretsAvailable = true;
-    expect([secrets(shown), secrets(settingsService.getAll())]).toEqual([
-      ["", ""],
-      [KEY, "id"],
-    ]);
-    expect(settingsService.getAll().embeddingCloudConfigs.aliyun?.modelName).toBe("other");
-    expect(testShell().events.map(({ channel }) => channel)).toEqual(["settings:changed"]);
-  });
+      testShell().secretsAvailable = true;
+      expect([secrets(shown), secrets(settingsService.getAll())]).toEqual([
+        ["", ""],
+        [KEY, "id"],
+      ]);
+      expect(settingsService.getAll().embeddingCloudConfigs.aliyun?.modelName).toBe("other");
+      await Promise.resolve();
+      expect(onSecretsBack).toHaveBeenCalledOnce();
+    },
+  );
 
   it("removes one that was shown", () => {
     openWith(stored());

@@ -1,4 +1,3 @@
-import { ipcEvents } from "@main/ipc";
 import { type DbService, dbService } from "@main/services/db";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
@@ -15,6 +14,9 @@ export class SettingsService {
   private readonly store: SettingsStore;
   private decoded: { from: SettingRows; settings: Readonly<AppSettings>; isFinal: boolean } | undefined;
 
+  /** Told when secrets can be read that were given out as empty: models and pages still go by that. */
+  onSecretsBack: () => unknown = () => {};
+
   constructor(private readonly dbService: DbService) {
     this.store = new SettingsStore(dbService);
   }
@@ -28,10 +30,8 @@ export class SettingsService {
     const rows = this.store.rows();
     const isFinal = !waitsForSecretStore(rows);
     const settings = toSettings(rows);
-    const isCompleted = isFinal && this.decoded?.isFinal === false;
+    if (isFinal && this.decoded?.isFinal === false) queueMicrotask(() => this.onSecretsBack());
     this.decoded = { from: rows, settings, isFinal };
-    // The pages still show the secrets as empty, and would save them so.
-    if (isCompleted) ipcEvents.emit("settings:changed", settings);
     return settings;
   }
 

@@ -8,6 +8,10 @@ export { IpcInvokeError, invokeLocal };
 /** Those that are no task, and that the end of the program would leave half done. */
 const LONG_REQUESTS: readonly IpcChannel[] = [
   "images:export",
+  "images:delete",
+  "trash:restore",
+  "trash:purge",
+  "sync:apply",
   "dedupe:export",
   "infringement:export-images",
   "risk:package-export",
