@@ -77,7 +77,8 @@ export async function findDoubtful(
   return doubtful;
 }
 
-async function readFile(root: string, relPath: string): Promise<FoundFile | null> {
+/** Null when there is no file. One that was read before is read again only when it has changed. */
+export async function readFile(root: string, relPath: string): Promise<FoundFile | null> {
   const stats = await statsOf(root, relPath);
   if (!stats) return null;
   const hash = fileStampStore.findHash(relPath, stats) ?? (await hashOf(root, relPath));

@@ -16,6 +16,7 @@ import { logWarn } from "@main/services/logger";
 import { runWorkerPool } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
 import type { SyncApplySummary, SyncMovedItem } from "@shared/types";
+import { readFile } from "./contents";
 import { registerFile } from "./register";
 
 const STAT_WORKERS = 16;
@@ -29,8 +30,9 @@ export async function removeMissing(imageIds: number[]): Promise<number> {
   for (const id of imageIds) {
     await slice.yieldIfSpent();
     const record = ingestRepository.findById(id);
-    // The root is looked at for each record, since the drive may be unplugged in between.
-    if (!record || !(await isCertainlyGone(libraryService.existingRoot(), record))) continue;
+    if (!record || !(await isCertainlyGone(libraryService.root(), record))) continue;
+    // Afterwards, for each record: a drive that is there now was there when the file was not found.
+    libraryService.existingRoot();
     ingestRepository.deleteImageRecord(id);
     removed++;
   }
@@ -39,10 +41,10 @@ export async function removeMissing(imageIds: number[]): Promise<number> {
 
 async function isCertainlyGone(root: string, { id, file_path }: ImageFileRow): Promise<boolean> {
   try {
-    const path = join(root, file_path);
-    if (!isSafeLibraryRelPath(file_path) || !entryAt(path)) return true;
+    if (!isSafeLibraryRelPath(file_path) || !entryAt(join(root, file_path))) return true;
     // After files were renamed by hand, another design may lie there.
-    return ingestRepository.findByHashExcept(await hashService.sha256(path), id) !== undefined;
+    const hash = (await readFile(root, file_path))?.hash;
+    return Boolean(hash && ingestRepository.findByHashExcept(hash, id));
   } catch (error) {
     logWarn("MAIN", `[sync] 无法确认文件已丢失，保留记录 ${file_path}: ${errorMessage(error)}`);
     return false;
@@ -58,9 +60,8 @@ export async function updateMoved(imageIds: number[], moves: SyncMovedItem[]): P
   for (const id of new Set(imageIds)) {
     const move = moveOf.get(id);
     if (!move) continue;
-    const path = join(libraryService.existingRoot(), move.newRelPath);
-    const hash = await hashService.sha256(path).catch(() => null);
-    if (ingestRepository.findById(id)?.file_hash !== hash) continue;
+    const file = await readFile(libraryService.existingRoot(), move.newRelPath);
+    if (!file?.hash || ingestRepository.findById(id)?.file_hash !== file.hash) continue;
     ingestRepository.followFile(id, move.newRelPath);
     updated++;
   }
