@@ -6,6 +6,7 @@ import { readRegularFile } from "@main/lib/picture-file";
 import { sharp } from "@main/lib/sharp";
 import type { LocalFile } from "@main/services/green";
 import { hashService } from "@main/services/hash";
+import { errorCode } from "@shared/errors";
 
 /** Of the moderation service, for one picture. */
 const MAX_UPLOAD_BYTES = 20_000_000;
@@ -44,7 +45,9 @@ export class DesignFile {
 
 /** Changes when the file is saved again. */
 export async function versionOf(path: string): Promise<string> {
-  const { size, mtimeMs } = await stat(path);
+  const { size, mtimeMs } = await stat(path).catch((error) => {
+    throw errorCode(error) === "ENOENT" ? new Error("图片不存在，可能已被改名、移动或删除") : error;
+  });
   return `${size}:${mtimeMs}`;
 }
 

@@ -99,7 +99,12 @@ describe("against the risk library", () => {
 
     const summary = await check(paths);
 
-    expect(summary).toMatchObject({ total: 4, high: 2, none: 1, failed: [{ filename: "gone.png" }] });
+    expect(summary).toMatchObject({
+      total: 4,
+      high: 2,
+      none: 1,
+      failed: [{ filename: "gone.png", error: "图片不存在，可能已被改名、移动或删除" }],
+    });
     expect(summary.items.map(({ findings }) => findings.map(({ source }) => source))).toEqual([
       ["sha256", "phash", "vector"],
       ["phash", "vector"],

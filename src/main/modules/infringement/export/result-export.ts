@@ -5,7 +5,6 @@ import { writeFileAtomically } from "@main/lib/files";
 import { fileTimeStamp } from "@main/lib/local-time";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { fsGuardService } from "@main/services/fs-guard";
-import { hashService } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { EXPORT_GROUP_META } from "@shared/infringement-groups";
@@ -16,6 +15,7 @@ import type {
   InfringementResultItem,
 } from "@shared/types";
 import { asOfNow } from "../detection/as-of-now";
+import { DesignFile } from "../detection/design-file";
 import { riskStore } from "../risk-store";
 import { RESULT_HEADERS, resultRows } from "./result-csv";
 
@@ -75,7 +75,7 @@ export async function copyChecked(
   { path, filename, sha256 }: Omit<ExportedImage, "group">,
   folder: string,
 ): Promise<void> {
-  if ((await hashService.sha256(path)) !== sha256) throw new Error(`图片在检测之后已被修改：${path}`);
+  if ((await DesignFile.open(path)).sha256 !== sha256) throw new Error(`图片在检测之后已被修改：${path}`);
   await copyUnique(path, folder, filename);
 }
 

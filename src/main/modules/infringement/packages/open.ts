@@ -2,7 +2,8 @@ import { mkdtemp, rm, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { pathExists } from "@main/lib/files";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
-import { errorMessage } from "@shared/errors";
+import { logWarn } from "@main/services/logger";
+import { AppError, errorCode, errorMessage, isDiskFull } from "@shared/errors";
 import { shell } from "@shell/index";
 import type { Report } from "./issues";
 import { findInPackage, MANIFEST_FILE } from "./paths";
@@ -30,9 +31,18 @@ export async function resolveRoot(packagePath: string, report: Report): Promise<
     const folder = await inTurn(() => extract(packagePath, `${stats.size}:${stats.mtimeMs}`));
     return ifComplete(folder, "zip 根目录缺少 manifest.json（不要把包再套一层文件夹）");
   } catch (error) {
-    report("E_RECORD_PARSE", `zip 解压失败：${errorMessage(error)}`);
+    logWarn("MAIN", `[risk-package] zip 解压失败 ${packagePath}：${errorMessage(error)}`);
+    report("E_RECORD_PARSE", `zip 解压失败：${reasonOf(error)}`);
     return null;
   }
+}
+
+/** The libraries that read and unpack it name offsets and signatures. */
+function reasonOf(error: unknown): string {
+  if (error instanceof AppError || isDiskFull(error)) return errorMessage(error);
+  return ["EBUSY", "EPERM", "EACCES"].includes(errorCode(error))
+    ? "文件正被其他程序占用或没有访问权限，请关闭那个程序后重试"
+    : "文件不完整或已损坏，请重新下载后再试";
 }
 
 /** For the shutdown: they may hold gigabytes, and no later start would know of them. */

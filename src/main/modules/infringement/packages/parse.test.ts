@@ -1,4 +1,4 @@
-import { readdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { readdirSync, renameSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { makeRiskPackage, type PackageRecord, type ZipEntry, zipFolder } from "@kit/risk-package";
 import { tempDir } from "@kit/temp";
@@ -187,7 +187,7 @@ describe("a zip", () => {
   it.each<[string, ZipEntry[]]>([
     ["路径超出数据包", [{ name: "images\\..\\..\\x", content: "x" }]],
     ["文件已损坏：x", [{ name: "x", content: "x", claims: { checksum: 1 } }]],
-    ["too many bytes", [{ name: "x", content: "x".repeat(9999), claims: { sizeBytes: 1 } }]],
+    ["文件不完整或已损坏", [{ name: "x", content: "x".repeat(9999), claims: { sizeBytes: 1 } }]],
     [
       "解压后超过 10GB 上限",
       ["x", "y", "z"].map((name) => ({ name, content: "x", claims: { sizeBytes: 4e9 } })),
@@ -197,5 +197,12 @@ describe("a zip", () => {
 
     expect(messages).toEqual([expect.stringContaining(`zip 解压失败：${reason}`)]);
     expect(listFiles(shell.info.tempDir)).toEqual([]);
+  });
+
+  it("is called incomplete when its download broke off", async () => {
+    const zip = zipFolder(withImage([IMAGE]));
+    truncateSync(zip, 200);
+
+    expect(await messagesOf(zip)).toEqual(["zip 解压失败：文件不完整或已损坏，请重新下载后再试"]);
   });
 });

@@ -4,6 +4,7 @@ import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
+import { AppError } from "@shared/errors";
 import yauzl, { type Entry, type ZipFile } from "yauzl";
 
 /** Room for a few thousand large designs, and a stop to an archive that is made to fill the disk. */
@@ -27,15 +28,18 @@ export async function unzip(zipPath: string, folder: string): Promise<void> {
 }
 
 async function listFiles(zip: ZipFile): Promise<{ entry: Entry; name: string }[]> {
-  if (zip.entryCount > MAX_ENTRIES) throw new Error(`文件数超过 ${MAX_ENTRIES} 个上限`);
+  if (zip.entryCount > MAX_ENTRIES) throw new AppError("E_PARAM", `文件数超过 ${MAX_ENTRIES} 个上限`);
   const files = [];
   let unpackedBytes = 0;
   for await (const entry of zip.eachEntry()) {
     const name = nameOf(entry);
-    if (yauzl.validateFileName(name)) throw new Error(`路径超出数据包：${name}`);
+    if (yauzl.validateFileName(name)) throw new AppError("E_PARAM", `路径超出数据包：${name}`);
     // yauzl fails an entry that unpacks to more than it declares.
     unpackedBytes += entry.uncompressedSize;
-    if (unpackedBytes > MAX_UNPACKED_GIB * 2 ** 30) throw new Error(`解压后超过 ${MAX_UNPACKED_GIB}GB 上限`);
+    if (unpackedBytes > MAX_UNPACKED_GIB * 2 ** 30)
+      throw new AppError("E_PARAM", `解压后超过 ${MAX_UNPACKED_GIB}GB 上限`);
+
+    if (entry.isEncrypted()) throw new AppError("E_PARAM", "压缩包设有密码，请解压后选择文件夹");
 
     const isLink = ((entry.externalFileAttributes >>> 16) & UNIX_TYPE_MASK) === UNIX_LINK;
     if (!isLink && !name.endsWith("/")) files.push({ entry, name });
@@ -65,5 +69,5 @@ async function extract(zip: ZipFile, entry: Entry, name: string, folder: string)
     }
   }
   await pipeline(await zip.openReadStreamPromise(entry), addToChecksum, createWriteStream(target));
-  if (checksum !== entry.crc32) throw new Error(`文件已损坏：${name}`);
+  if (checksum !== entry.crc32) throw new AppError("E_PARAM", `文件已损坏：${name}`);
 }
