@@ -65,6 +65,7 @@ it("imports a package, checks, reviews and exports a batch, pays once, and moves
 
   await app.shell.answerDialog(exports);
   await exportAs("全部导出为 CSV（4 张）", /已导出 \d+ 行/);
+  await app.shell.answerDialog(exports);
   await exportAs("全部 4 张 → 图片", "已导出 4 张图片");
   expect(
     listFiles(exports)

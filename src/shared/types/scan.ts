@@ -6,6 +6,8 @@ export interface ScanFolderResult {
   skippedUnsupported: number;
   /** At most 50 of the skipped files. */
   skippedFiles: SkippedFile[];
+  /** Where no image was found: the name of a subfolder that has some. */
+  folderWithImages?: string;
   /** Dropped CSV files and those on the folder's first level; gathered only for an import. */
   csvFiles?: ScannedCsv[];
   /** Only when a folder was scanned for an import. */

@@ -34,6 +34,8 @@ export class ScanFindings {
   readonly images: ScannedFile[] = [];
   readonly csvPaths: string[] = [];
   readonly traces: ScanTrace[] = [];
+  /** A subfolder that was not read, and has images. */
+  folderWithImages: string | undefined;
   private readonly skipped: SkippedFile[] = [];
 
   constructor(private readonly options: ScanOptions) {}
@@ -57,6 +59,7 @@ export class ScanFindings {
       skippedUnsupported: this.skipped.length,
       skippedFiles: this.skipped.slice(0, maxSkipped ?? MAX_SKIPPED_DETAIL),
       csvFiles,
+      ...(this.images.length === 0 && { folderWithImages: this.folderWithImages }),
       ...(firstSubdirFallback && this.traces.length > 0 && { trace: mergeTraces(this.traces) }),
     };
   }

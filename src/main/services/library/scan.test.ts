@@ -57,6 +57,7 @@ describe("scanning a folder", () => {
 
     expect(await libraryService.scanImages(folder)).toEqual({
       files: [],
+      folderWithImages: "9",
       skippedUnsupported: 0,
       skippedFiles: [],
       csvFiles: [],

@@ -8,7 +8,7 @@ import { runWorkerPool } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { fileNameOf } from "@shared/filename";
 import type { ScanFolderResult } from "@shared/types";
-import { isCsvName } from "./file-kinds";
+import { isCsvName, isSupportedImageName } from "./file-kinds";
 import { compareNaturally, ScanFindings, type ScanOptions } from "./scan-findings";
 
 const STAT_WORKERS = 16;
@@ -58,12 +58,20 @@ async function scanFolder(folder: string, options: ScanOptions, findings: ScanFi
       nestedCsvPaths: nested.csvPaths,
     });
   } else {
+    if (imageCount === 0) findings.folderWithImages ??= await findFolderWithImages(folder, subfolders);
     findings.traces.push({
       collectedFrom: "root",
       rootImageCount: imageCount,
       ignoredSubdirs: subfolders,
       nestedCsvPaths: [],
     });
+  }
+}
+
+async function findFolderWithImages(folder: string, names: string[]): Promise<string | undefined> {
+  for (const name of names) {
+    const { files } = await readFolder(resolve(folder, name)).catch(() => ({ files: [] }));
+    if (files.some(isSupportedImageName)) return name;
   }
 }
 

@@ -132,6 +132,13 @@ it.each<[PickMode, number, string]>([
   expect(toastsShown()).toEqual(["success: 入库：已添加 1 张图片", `error: ${text}`]);
 });
 
+it("names the subfolder that holds the images where the folder itself has none", async () => {
+  const { takeIn } = openPage();
+  await takeIn("folder", { ...found("", 1), folderWithImages: "可上架" });
+
+  expect(toastsShown()).toEqual(["error: 图片在里面一层的「可上架」文件夹，请直接选择它"]);
+});
+
 it("adds up the note until a folder replaces it, even where the folder adds to the list", async () => {
   const { page, takeIn } = openPage({ folderMode: "append" });
   await takeIn("files", found("a", 2));

@@ -3,6 +3,7 @@
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke, invokeLocal } from "@renderer/lib/requests/invoke";
+import { offeredFolder } from "@renderer/lib/requests/remembered-folder";
 import { showScan } from "@renderer/stores/scan-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { ScanFolderResult } from "@shared/types";
@@ -108,7 +109,10 @@ export function useImagePicker<T extends { path: string }>(
   }
 
   async function chooseFolder(): Promise<void> {
-    const folder = await invoke("dialog:pick-folder", { title: latest.current.folderTitle });
+    const folder = await invoke("dialog:pick-folder", {
+      title: latest.current.folderTitle,
+      defaultPath: offeredFolder(),
+    });
     // The page stays usable behind the dialog, and may have started its work meanwhile.
     if (!folder || refuses()) return;
     await takeIn({ mode: "folder", scan: scanFolder(folder, latest.current.scan), folder });
@@ -189,7 +193,11 @@ function report<T>(
   toastSuccess(successText(options, mode, result) + addition);
 }
 
-function emptyText(mode: PickMode, { skippedUnsupported: skipped }: ScanFolderResult): string {
+function emptyText(
+  mode: PickMode,
+  { skippedUnsupported: skipped, folderWithImages }: ScanFolderResult,
+): string {
+  if (folderWithImages) return `图片在里面一层的「${folderWithImages}」文件夹，请直接选择它`;
   return skipped > 0 ? `${TEXTS[mode].onlySkipped}跳过 ${skipped} 个不支持/超限文件` : TEXTS[mode].none;
 }
 

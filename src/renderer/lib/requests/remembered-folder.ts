@@ -26,3 +26,14 @@ export function useFolderChoice(setting: FolderSetting) {
   }, [setting]);
   return [folder, setFolder] as const;
 }
+
+let folderOfResults: string | undefined;
+
+/** The next page is likely to go on with what was exported, so its folder dialog opens there. */
+export function offerFolder(folder: string): void {
+  folderOfResults = folder;
+}
+
+export function offeredFolder(): string | undefined {
+  return folderOfResults;
+}

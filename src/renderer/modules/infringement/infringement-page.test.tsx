@@ -4,7 +4,6 @@ import { testFinding, testResult, testSummary } from "@kit/infringement-results"
 import { PageVisibleContext } from "@renderer/lib/navigation/page-visibility";
 import { newRunningTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
-import { AppError } from "@shared/errors";
 import type { InfringementResultItem } from "@shared/types";
 import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { expect, it } from "vitest";
@@ -117,22 +116,19 @@ it("draws only the groups in view", async () => {
   expect(screen.getAllByText("展开图片").length).toBeLessThan(20);
 });
 
-it("asks for another folder when the remembered one is gone, and counts the images that were not copied", async () => {
+it("asks for a folder each time, beginning at the last one, and counts the images that were not copied", async () => {
   const api = await openResults([testResult("a"), testResult("b"), hit("c")], {
     "dialog:pick-folder": () => "/new",
-    "settings:get": () => ({ lastInfringementExportDir: "/gone" }),
+    "settings:get": () => ({ lastInfringementExportDir: "/last" }),
     "settings:set": (patch) => patch,
-    "infringement:export-images": ({ outputDir }) => {
-      if (outputDir === "/gone") throw new AppError("E_FS_LOCKED", "磁盘已断开");
-      return { copied: 1, failed: 1, outputDir };
-    },
+    "infringement:export-images": ({ outputDir }) => ({ copied: 1, failed: 1, outputDir }),
   });
 
   await press("导出可上架图（2）");
 
-  await waitFor(() => expect(api.sent("settings:set").at(-1)).toEqual({ lastInfringementExportDir: "/new" }));
+  await waitFor(() => expect(api.sent("settings:set")).toEqual([{ lastInfringementExportDir: "/new" }]));
+  expect(api.sent("dialog:pick-folder")).toMatchObject([{ defaultPath: "/last" }]);
   expect(toastsShown()).toEqual([
-    "info: 磁盘已断开",
     "error: 已导出 1 张图片，另有 1 张复制失败（已丢失、无法写入、检测后被修改，或已列入风险库）：/new",
   ]);
 });

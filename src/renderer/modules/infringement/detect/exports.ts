@@ -1,8 +1,7 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { recallFolder, rememberFolder } from "@renderer/lib/requests/remembered-folder";
-import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
-import { errorCode, errorMessage } from "@shared/errors";
+import { offerFolder, recallFolder, rememberFolder } from "@renderer/lib/requests/remembered-folder";
+import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { classifyExportGroup } from "@shared/infringement-groups";
 import type { ResultActions } from "../results/actions";
 
@@ -36,6 +35,7 @@ export function exportActions(scannedAt: string): Pick<ResultActions, "onExport"
           organizeByGroup,
           scannedAt,
         });
+        offerFolder(outputDir);
         if (failed > 0)
           toastError(
             `已导出 ${copied} 张图片，另有 ${failed} 张复制失败（已丢失、无法写入、检测后被修改，或已列入风险库）：${outputDir}`,
@@ -46,19 +46,11 @@ export function exportActions(scannedAt: string): Pick<ResultActions, "onExport"
   };
 }
 
-/** Asks for a folder only when none is remembered, or the remembered one cannot be written any more. */
-function inExportFolder(dialogTitle: string, write: (folder: string) => Promise<void>): Promise<boolean> {
+/** The remembered folder is where the dialog begins. */
+function inExportFolder(title: string, write: (folder: string) => Promise<void>): Promise<boolean> {
   return attempt(async () => {
-    const remembered = await recallFolder("lastInfringementExportDir");
-    try {
-      if (remembered) return await write(remembered);
-    } catch (error) {
-      if (errorCode(error) !== "E_FS_LOCKED") throw error;
-      toastInfo(errorMessage(error));
-      await rememberFolder("lastInfringementExportDir", "");
-    }
-
-    const folder = await invoke("dialog:pick-folder", { title: dialogTitle });
+    const defaultPath = (await recallFolder("lastInfringementExportDir")) || undefined;
+    const folder = await invoke("dialog:pick-folder", { title, defaultPath });
     if (!folder) return;
     await write(folder);
     await rememberFolder("lastInfringementExportDir", folder);
