@@ -151,6 +151,17 @@ describe("the toolbar", () => {
     expect(await boardsNow(api)).toMatchObject([original, original, {}]);
   });
 
+  it("reports no cut-out for boards that have been left", async () => {
+    const cutouts = holdReplies();
+    await openEditor([testBoard()], { "removebg:cutout": cutouts.handler });
+    await press("全选", "去背景", "退出编辑", "退出编辑");
+    const before = toastsShown();
+
+    await cutouts.answer(0, [{ ok: false, error: "文件不存在" }]);
+
+    expect(toastsShown()).toEqual(before);
+  });
+
   it("fits marked prints in the order of marking, each from a fresh pick, also on a flipped board", async () => {
     const region = { cx: 700, cy: 500, w: 500, h: 500, angleDeg: 90 };
     const api = await openEditor([testBoard({ flipX: true }), testBoard({ id: "b" })], {

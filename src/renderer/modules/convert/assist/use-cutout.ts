@@ -7,16 +7,25 @@ import { usePending } from "@renderer/lib/requests/use-pending";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { BoardItem, RemoveBgCapability } from "@shared/types";
+import { type RefObject, useEffect, useRef } from "react";
 import type { BoardActions, Boards } from "../boards/use-boards";
 
 export type Cutout = ReturnType<typeof useConvertRemoveBg>;
 
 export function useConvertRemoveBg({ selectedItems, actions }: Boards) {
   const { capability } = useModelCapability("removebg:capability");
+  const isEditorOpen = useRef(true);
+  useEffect(() => {
+    isEditorOpen.current = true;
+    return () => {
+      isEditorOpen.current = false;
+    };
+  }, []);
+
   const { isPending, start } = usePending(async () => {
     const refusal = cutoutRefusal(selectedItems, capability);
     if (refusal) toastError(refusal);
-    else await attempt(() => cutOut(selectedItems, actions));
+    else await attempt(() => cutOut(selectedItems, actions, isEditorOpen));
   });
   return { capability, isBusy: isPending, run: start };
 }
@@ -28,7 +37,11 @@ function cutoutRefusal(selectedItems: BoardItem[], capability?: RemoveBgCapabili
   return null;
 }
 
-async function cutOut(boards: BoardItem[], actions: BoardActions): Promise<void> {
+async function cutOut(
+  boards: BoardItem[],
+  actions: BoardActions,
+  isEditorOpen: RefObject<boolean>,
+): Promise<void> {
   const firstBySource = new Map<string, BoardItem>();
   for (const board of boards) if (!firstBySource.has(board.srcPath)) firstBySource.set(board.srcPath, board);
   const items = [...firstBySource].map(([path, { name, proxyWidth, proxyHeight }]) => ({
@@ -38,6 +51,8 @@ async function cutOut(boards: BoardItem[], actions: BoardActions): Promise<void>
     proxyHeight,
   }));
   const answers = await invoke("removebg:cutout", { items });
+  // Leaving the editor removes the copies of the images, so those that were still to come have failed.
+  if (!isEditorOpen.current) return;
 
   const answerBySource = new Map(items.map(({ path }, index) => [path, answers[index]]));
   const answerById = new Map(boards.map(({ id, srcPath }) => [id, answerBySource.get(srcPath)]));
