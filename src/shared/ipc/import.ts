@@ -19,9 +19,10 @@ export interface ImportChannels {
   /**
    * With `hold`, the folder is not swept when idle: it stays until it is cleaned up or the application ends.
    * With `forImport`, a batch may be larger than the system's disk: "import:run" reads the rest in place.
+   * With `anySize`, images count that are too large for the library.
    */
   "import:stage-files": {
-    args: [{ filePaths: string[]; hold?: boolean; forImport?: boolean }];
+    args: [{ filePaths: string[]; hold?: boolean; forImport?: boolean; anySize?: boolean }];
     result: StageResult;
   };
   /** Deletes a staging folder; any other folder is refused. */

@@ -30,7 +30,7 @@ class ConvertService {
     // The export reads the sources again, perhaps hours later.
     const releaseFolder = holdStageDir(params.folder);
     try {
-      const { files: images } = await libraryService.scanImages(params.folder);
+      const { files: images } = await libraryService.scanImages(params.folder, { anySize: true });
       const session = await buildSession(params, images);
       const sourcePaths = images.map(({ path }) => path);
       this.sessions.set(session.id, { session, activeAt: Date.now(), sourcePaths, releaseFolder });

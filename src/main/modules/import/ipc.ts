@@ -28,14 +28,17 @@ export function registerImportIpc(): void {
 }
 
 async function stageInNewFolder(request: IpcArgs<"import:stage-files">[0]): Promise<StageResult> {
-  const { filePaths, hold, forImport } = request;
+  const { filePaths, hold, forImport, anySize } = request;
   // Otherwise minutes of copying would come before the refusal.
   if (forImport) libraryService.existingRoot();
 
   const stageDir = pickStageDir();
   if (hold) holdStageDir(stageDir);
   try {
-    const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, { mayLeave: forImport });
+    const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, {
+      mayLeave: forImport,
+      anySize,
+    });
     logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
     return { stageDir, staged, skipped };
   } catch (error) {

@@ -15,6 +15,8 @@ interface Source extends StagedFile {
 interface StageOptions {
   /** A file for which the disk has no room then counts as staged, though `filesLeftInPlace` must name it. */
   mayLeave?: boolean;
+  /** For copies that are not meant for the library, which takes none above its limit. */
+  anySize?: boolean;
 }
 
 /**
@@ -24,7 +26,7 @@ interface StageOptions {
 export async function stageFilesFromPaths(
   stageDir: string,
   filePaths: readonly string[],
-  { mayLeave = false }: StageOptions = {},
+  { mayLeave = false, anySize = false }: StageOptions = {},
 ): Promise<Outcome> {
   const session = await openSession(stageDir);
   for (const path of [...filePaths, ...batchPathsBehind(filePaths)]) session.batchPaths.add(path);
@@ -33,7 +35,7 @@ export async function stageFilesFromPaths(
 
   const release = holdStageDir(stageDir);
   try {
-    const sources = await examineAll(filePaths);
+    const sources = await examineAll(filePaths, anySize);
     const batchBytes = sources.reduce((sum, file) => sum + ("reason" in file ? 0 : file.sizeBytes), 0);
     const copier = new Copier(stageDir, batchBytes, mayLeave);
     for (const source of sources) {
@@ -67,17 +69,17 @@ async function stageFile(
   }
 }
 
-async function examineAll(paths: readonly string[]): Promise<(Source | UnstagedFile)[]> {
+async function examineAll(paths: readonly string[], anySize: boolean): Promise<(Source | UnstagedFile)[]> {
   const sources: (Source | UnstagedFile)[] = [];
-  for (const path of paths) sources.push(await examine(path));
+  for (const path of paths) sources.push(await examine(path, anySize));
   return sources;
 }
 
-async function examine(path: string): Promise<Source | UnstagedFile> {
+async function examine(path: string, anySize: boolean): Promise<Source | UnstagedFile> {
   const filename = basename(path);
   const stats = await stat(path).catch(() => null);
   if (!stats?.isFile()) return { filename, sizeBytes: 0, reason: "文件不存在或不可读" };
-  const reason = validateStageFilename(filename, stats.size);
+  const reason = validateStageFilename(filename, anySize ? 0 : stats.size);
   return reason ? { filename, sizeBytes: stats.size, reason } : { path, filename, sizeBytes: stats.size };
 }
 

@@ -28,7 +28,8 @@ export function useSources(isInUse: boolean) {
     toItem: ({ path, filename, sizeBytes }) => ({ path, filename, sizeBytes }),
     setItems,
     setSkipped,
-    scan: { isRemote, localScanWhenRemote: true },
+    // A host takes no larger upload than its library does.
+    scan: { isRemote, localScanWhenRemote: true, anySize: !isRemote },
     blocked: () => (isInUse ? "正在进入编辑，请稍候" : null),
     onScanned(scan) {
       // A scan that began before the start may end after it.
@@ -41,6 +42,7 @@ export function useSources(isInUse: boolean) {
   async function copyHere(): Promise<string> {
     const { stageDir, staged, skipped } = await invoke("import:stage-files", {
       filePaths: items.map(({ path }) => path),
+      anySize: true,
     });
     if (staged.length === 0) throw new Error(`无法进入编辑：${skipped[0]?.reason ?? "图片拷贝失败"}`);
     if (skipped[0]) {
