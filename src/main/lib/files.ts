@@ -96,12 +96,14 @@ export function tempPathBeside(path: string): string {
   return join(dirname(path), `${RUN_MARK}${randomUUID().slice(8)}.tmp`);
 }
 
-/** Removes what a kill left in a folder of the user's. Another computer may be writing there as well. */
+/** Removes what a kill left in a folder of the user's, where another computer may be writing. Never fails. */
 export async function removeAbandonedFiles(folder: string): Promise<void> {
-  for (const name of (await readdir(folder)).filter(isLeftFromEarlierRun)) {
+  const names = await readdir(folder).catch(() => []);
+  for (const name of names.filter(isLeftFromEarlierRun)) {
     const path = join(folder, name);
     const stats = await stat(path).catch(() => null);
-    if (stats && Date.now() - stats.mtimeMs > ABANDONED_AFTER_MS)
+    // A copy takes over the other time stamps of its source.
+    if (stats && Date.now() - stats.ctimeMs > ABANDONED_AFTER_MS)
       await rm(path, { force: true }).catch(() => {});
   }
 }

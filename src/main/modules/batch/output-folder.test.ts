@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, renameSync, symlinkSync, utimesSync } from "node:fs";
+import { existsSync, renameSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { runTask } from "@kit/tasks";
@@ -8,10 +8,11 @@ import { listFiles, readTree, writeTree } from "@kit/tree";
 import { pickStageDir, stageFilesFromPaths } from "@main/services/staging";
 import type { TaskContext } from "@main/services/task";
 import { outputStem } from "@shared/output-names";
-import { beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { countReplaced, forEachInput, OutputFolder } from "./index";
 
 beforeEach(() => void openTestDb());
+afterEach(() => vi.restoreAllMocks());
 
 async function writeAll(output: OutputFolder, stems: string[]): Promise<void> {
   for (const [index, stem] of stems.entries()) {
@@ -109,13 +110,14 @@ it("goes no further once its folder is renamed, and names what was not processed
 });
 
 it("clears away what a kill left in the folder, and not what another computer is writing", async () => {
-  const [abandoned, fresh] = [`.${randomUUID()}.tmp`, `.${randomUUID()}.tmp`];
-  const dir = writeTree(tempDir(), { [abandoned]: "half", [fresh]: "half", "a.tmp": "the user's" });
-  for (const name of [abandoned, "a.tmp"]) utimesSync(join(dir, name), 0, 0);
+  const dir = writeTree(tempDir(), { [`.${randomUUID()}.tmp`]: "half", "a.tmp": "the user's" });
 
   await OutputFolder.open(dir, []);
+  expect(listFiles(dir)).toHaveLength(2);
 
-  expect(listFiles(dir)).toEqual([fresh, "a.tmp"]);
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 61_000);
+  await OutputFolder.open(dir, []);
+  expect(listFiles(dir)).toEqual(["a.tmp"]);
 });
 
 it("counts beforehand what a run would replace, and leaves no trace", async () => {
