@@ -18,6 +18,6 @@ it("names every shared widget", async () => {
     .filter((name) => /^[A-Z][a-z]/.test(name));
 
   expect(widgets).toContain("ConfirmDialog");
-  // The root alone shows these two.
-  expect(widgets.filter((name) => !shown.includes(name))).toEqual(["UnsignedTrustGuide", "UpdateDialog"]);
+  const shownByTheRootAlone = ["ScanNotice", "UnsignedTrustGuide", "UpdateDialog"];
+  expect(widgets.filter((name) => !shown.includes(name))).toEqual(shownByTheRootAlone);
 });

@@ -55,7 +55,7 @@ function Examples() {
           <p className="px-5 text-gray-400">从窗口右侧打开。</p>
         </Drawer>
       </Example>
-      <Example name="FullWindowLayer, useShortcuts" note="Keys act in the topmost layer only.">
+      <Example name="FullWindowLayer, OwnLayer, useShortcuts" note="Keys act in the topmost layer only.">
         <Button onClick={() => setShown("layer")}>全屏审核</Button>
         <FullWindowLayer open={shown === "layer"} label="全屏审核" onClose={close}>
           <Review />
