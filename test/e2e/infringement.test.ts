@@ -160,7 +160,7 @@ it("keeps text red lines: creates, pages, searches, switches off, demotes and de
     await app.request("risk:text-create", { title: `词${number}`, category: "text", keywords: ["x"] });
   await press("新建文字红线");
   await page.getByPlaceholder("如：某品牌官方名称").fill("某品牌");
-  await page.getByPlaceholder("品牌词1, 品牌词2").fill("Nike，耐克| ");
+  await page.getByPlaceholder("品牌词1, 品牌词2").fill("Nike、耐克| ");
   await press("创建条目");
   await page.getByText("第 1-50 条 / 共 51 条").waitFor();
 

@@ -7,6 +7,11 @@ const DATABASE_TIME = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}:\d{2}$/;
 export function utcToLocalTime(utc: string): string {
   const time = new Date(`${utc.replace(" ", "T")}Z`);
   if (!DATABASE_TIME.test(utc) || Number.isNaN(time.getTime())) return utc;
+  return dateAndTime(time);
+}
+
+/** Local "YYYY-MM-DD HH:MM:SS". */
+export function dateAndTime(time: Date): string {
   return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())} ${timeOfDay(time)}`;
 }
 

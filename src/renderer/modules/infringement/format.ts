@@ -1,9 +1,9 @@
-import { utcToLocalTime } from "@renderer/lib/format/local-time";
+import { dateAndTime, utcToLocalTime } from "@renderer/lib/format/local-time";
 
 /** For the database's UTC stamps and ISO times alike. What is no time is shown as it is. */
 export function fmtTime(text: string): string {
   const time = new Date(utcToLocalTime(text));
-  return Number.isNaN(time.getTime()) ? text : time.toLocaleString("zh-CN", { hourCycle: "h23" });
+  return Number.isNaN(time.getTime()) ? text : dateAndTime(time);
 }
 
 /** Of a share from 0 to 1. */

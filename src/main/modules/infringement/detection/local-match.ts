@@ -59,7 +59,7 @@ export class LocalMatcher {
     if (hashing.status === "rejected")
       failure = localFailureNote(`图片无法解码：${errorMessage(hashing.reason)}`);
     else if (search.status === "rejected")
-      failure = localFailureNote(`向量比对失败：${errorMessage(search.reason)}`);
+      failure = localFailureNote(`没能比对画面：${errorMessage(search.reason)}`);
     else if (this.isBlindTo(design)) failure = bytesOnlyNote();
 
     return {

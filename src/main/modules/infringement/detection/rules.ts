@@ -58,7 +58,9 @@ export function missingServices(
 
 const LOCAL_FAILURE_LABEL = "本地比对未完成";
 /** A label of its own, because results are grouped by label and a group shows the detail of its first. */
-const BYTES_ONLY_LABEL = "仅比对了文件哈希";
+const BYTES_ONLY_LABEL = "只查了完全相同的文件";
+/** Stored results hold it, and what an earlier version called it. */
+const LOCAL_LABELS = [LOCAL_FAILURE_LABEL, BYTES_ONLY_LABEL, "仅比对了文件哈希"];
 
 /** A signal keeps the design out of the group that is ready to be listed. */
 export function failureNote(label: string, detail: string): InfringementSignal {
@@ -78,10 +80,10 @@ export function localFailureNote(detail: string): InfringementSignal {
 }
 
 export function bytesOnlyNote(): InfringementSignal {
-  return failureNote(BYTES_ONLY_LABEL, "构图和向量都无法比对，本次只排除了完全相同的文件");
+  return failureNote(BYTES_ONLY_LABEL, "没能比对画面，本次只排除了完全相同的文件");
 }
 
 /** Every other signal belongs to the cloud's half of a result. */
 export function isLocalSignal({ type, label }: InfringementSignal): boolean {
-  return type === "keyword" || label === LOCAL_FAILURE_LABEL || label === BYTES_ONLY_LABEL;
+  return type === "keyword" || LOCAL_LABELS.includes(label);
 }

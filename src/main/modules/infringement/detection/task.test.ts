@@ -193,12 +193,12 @@ describe("against the risk library", () => {
     const lettering = await makeDesign(join(folder, "cat.png"), BLACK_LETTERING, { slogan: "CAT LADY" });
     const notes = async () => (await check([blank, lettering])).items.map(labelsOf);
     await addViolation(other);
-    expect(await notes()).toEqual([["仅比对了文件哈希"], []]);
+    expect(await notes()).toEqual([["只查了完全相同的文件"], []]);
 
     const lost = await addViolation(await makeDesign(join(folder, "lost.png"), BLACK_LETTERING));
     rmSync(lost.imagePath!);
     await useTinyModel();
-    expect(await notes()).toEqual([["仅比对了文件哈希"], ["仅比对了文件哈希"]]);
+    expect(await notes()).toEqual([["只查了完全相同的文件"], ["只查了完全相同的文件"]]);
 
     await request("risk:delete", { ids: [lost.id] });
     expect(await notes()).toEqual([[], []]);

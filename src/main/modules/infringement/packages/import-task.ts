@@ -90,7 +90,7 @@ async function importAll(
       .importRecord(record)
       .catch((error): Outcome => ({ status: "skipped", reason: errorMessage(error) || "未知原因" }));
     if (!ctx.isCancelled())
-      ctx.progress(index + 1, records.length, `导入风险包 ${index + 1}/${records.length}`);
+      ctx.progress(index + 1, records.length, `导入风险数据包 ${index + 1}/${records.length}`);
     outcomes.push({ ...outcome, record });
     ctx.completed(outcomes.length, records.length);
   });

@@ -89,7 +89,7 @@ it("reads a table as a spreadsheet saves it", async () => {
     defaults: { category: "font", platform: "Temu" },
   };
   const table =
-    '\uFEFFKind,verdict,title,keywords,score,\r\ntext,suspect,"甲,\n""乙""",a| b ||c, 96\r\n,,\r\nimage';
+    '\uFEFFKind,verdict,title,keywords,score,\r\ntext,suspect,"甲,\n""乙""",a| b |、c, 96\r\n,,\r\nimage';
 
   const { issues, records } = await parseRiskPackage(
     writeTree(makeRiskPackage([], manifest), { "a.csv": table }),

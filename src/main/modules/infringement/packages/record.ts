@@ -119,7 +119,7 @@ function readScore(value: unknown, report: Report): number | null {
 
 function readKeywords(value: unknown): string[] {
   if (Array.isArray(value)) return cleanKeywords(value.filter((keyword) => typeof keyword === "string"));
-  return cleanKeywords(textOf(value)?.split("|") ?? []);
+  return cleanKeywords(textOf(value)?.split(/[|，、]/) ?? []);
 }
 
 function checkKind(

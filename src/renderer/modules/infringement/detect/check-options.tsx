@@ -9,9 +9,9 @@ import type { CheckStatus } from "./use-check-status";
 import type { Cost } from "./use-cost-preview";
 
 const PRESET_META: Record<RiskPreset, { label: string; hint: string }> = {
-  strict: { label: "严格", hint: "更容易命中；适合上架前高要求场景" },
+  strict: { label: "宁可多报", hint: "更容易命中；适合上架前高要求场景" },
   standard: { label: "标准", hint: "默认阈值，兼顾召回与误报" },
-  loose: { label: "宽松", hint: "只拦高置信命中；适合批量初筛" },
+  loose: { label: "只报把握大的", hint: "只拦高置信命中；适合批量初筛" },
 };
 
 const NOTE = "block text-xs text-gray-500";

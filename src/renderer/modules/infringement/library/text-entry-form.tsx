@@ -18,7 +18,7 @@ export function TextEntryForm({ open, onCreated }: { open: boolean; onCreated: (
   async function create(): Promise<void> {
     const title = draft.title.trim();
     const keywords = draft.keywords
-      .split(/[,，|]/)
+      .split(/[,，、|]/)
       .map((keyword) => keyword.trim())
       .filter(Boolean);
     if (!title) return toastError("请填写标题");

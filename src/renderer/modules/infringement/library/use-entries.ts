@@ -75,7 +75,7 @@ function createActions(reload: () => Promise<unknown>) {
     switchDemoted: ({ id, demoted }: RiskEntry) =>
       change(
         invoke("risk:update", { ids: [id], demoted: !demoted }),
-        demoted ? "已取消降权" : "已降权（violation 按 suspect 处理，最高只到中风险）",
+        demoted ? "已取消降权" : "已降权（「侵权」按「疑似」处理，最高只到中风险）",
       ),
     delete: ({ id }: RiskEntry) => change(invoke("risk:delete", { ids: [id] }), "已删除"),
   };
