@@ -134,7 +134,7 @@ it("resizes the detail column until the button is released, over a disabled butt
   const page = await openPage(app, { hash: "#/gallery", size: { width: 1280, height: 800 } });
   await pressButtons(page, ["店铺 A", "T恤", "小狗", "A_T_DOG_000001"]);
   const column = page.getByRole("complementary", { name: "图片详情" });
-  const disabled = page.locator("button:disabled").first();
+  const disabled = buttonNamed(page, "上一页");
   const widthPx = async () => (await column.boundingBox())!.width;
   const before = await widthPx();
 
