@@ -48,8 +48,9 @@ export function GroupChoice(props: GroupChoiceProps) {
       setDraft(EMPTY_DRAFT);
       closeForm();
       await groups.reload();
-      // The group belongs to the category in which it was made, and another may have been chosen since.
-      if (latest.current.categoryId === categoryId) latest.current.onChange(id);
+      // Another group or category may have been chosen since.
+      const now = latest.current;
+      if (now.categoryId === categoryId && now.groupId === groupId) now.onChange(id);
     } catch (error) {
       toastFailure(error);
       setStep((current) => (current === "creating" ? "typing" : current));

@@ -85,16 +85,23 @@ it("keeps a new group's texts over a cancel and a refusal, and chooses the group
   expect(reported).toEqual([{ storeId: 1, categoryId: 1, groupId: 5 }]);
 });
 
-it("does not choose a new group when another category was chosen while it was being made", async () => {
-  const { api, reported } = await openPicker();
-  const creation = holdReplies();
-  api.handlers["groups:create"] = creation.handler;
-  await press("+ 新建");
-  await set("新分组名称", "小狗");
-  await press("创建");
-  await set("品类", "2");
-  await creation.answer(0, { id: 5 });
+it.each([
+  { level: "品类", value: "2", chosen: { storeId: 1, categoryId: 2, groupId: null } },
+  { level: "分组", value: "", chosen: { storeId: 1, categoryId: 1, groupId: null } },
+])(
+  "does not choose a new group when another $level was chosen meanwhile",
+  async ({ level, value, chosen }) => {
+    const { api, reported } = await openPicker();
+    const creation = holdReplies();
+    api.handlers["groups:create"] = creation.handler;
+    await press("+ 新建");
+    await set("新分组名称", "小狗");
+    await press("创建");
+    if (level === "分组") await press("取消");
+    await set(level, value);
+    await creation.answer(0, { id: 5 });
 
-  expect(reported).toEqual([{ storeId: 1, categoryId: 2, groupId: null }]);
-  expect(entries("分组")).toEqual(["散图 · 3 张"]);
-});
+    expect(reported).toEqual([chosen]);
+    expect(entries("分组")).toEqual(["散图 · 3 张"]);
+  },
+);

@@ -127,6 +127,21 @@ describe("the toolbar", () => {
     expect((await boardsNow(api))[1]).toEqual(testBoard({ id: "b" }));
   });
 
+  it("cuts the boards to an uploaded template that were selected at the click", async () => {
+    const uploads = holdReplies();
+    const api = await openEditor([testBoard(), testBoard({ id: "b" })], {
+      "convert:template-pick": () => ({ path: "/梳子.png", name: "梳子.png", sizeBytes: 9 }),
+      "convert:template-upload": uploads.handler,
+    });
+    pressBoard("a");
+    await press("专家", "形状", "上传模板");
+    pressBoard("b");
+    await uploads.answer(0, { ...TEMPLATE, id: 8 });
+
+    const clipShape = { kind: "custom", templateId: 8 } as const;
+    expect(await boardsNow(api)).toEqual([testBoard({ clipShape }), testBoard({ id: "b" })]);
+  });
+
   it("cuts out each picture once, keeps the edits made meanwhile, and undoes it in one step", async () => {
     const cutouts = holdReplies();
     const twin = testBoard({ id: "twin", srcPath: "/stage/a.png" });

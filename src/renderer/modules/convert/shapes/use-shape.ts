@@ -10,7 +10,8 @@ import { useConvertTemplates } from "./use-templates";
 
 export type ShapeTool = ReturnType<typeof useConvertShape>;
 
-export function useConvertShape(session: ConvertSession, { selectedItems, actions }: Boards, tools: Tools) {
+export function useConvertShape(session: ConvertSession, boards: Boards, tools: Tools) {
+  const { selected, selectedItems, actions } = boards;
   const templates = useConvertTemplates(session);
   const { remembered: params, remember } = tools;
   const shown = selectedItems[0]?.clipShape;
@@ -20,7 +21,10 @@ export function useConvertShape(session: ConvertSession, { selectedItems, action
   function apply(clipShape: BoardClipShape | undefined): void {
     // Only PNG keeps what a shape cuts away transparent.
     if (clipShape) tools.setPrefs({ format: "png" });
-    actions.withSelected((item) => (item.clipShape === clipShape ? item : { ...item, clipShape }), "shape");
+    actions.commit(
+      (item) => (!selected.has(item.id) || item.clipShape === clipShape ? item : { ...item, clipShape }),
+      "shape",
+    );
   }
   const applyTemplate = (templateId: number) => apply({ kind: "custom", templateId });
 
@@ -37,6 +41,7 @@ export function useConvertShape(session: ConvertSession, { selectedItems, action
     templates,
     activeTemplateId: selectedItems[0] && templateIdOf(selectedItems[0]),
     applyTemplate,
+    /** For the boards that are selected now, whatever is selected by the time it has arrived. */
     async uploadTemplate(): Promise<void> {
       const template = await templates.upload();
       if (template) applyTemplate(template.id);
