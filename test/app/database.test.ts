@@ -34,7 +34,7 @@ it("records 24 migrations at the first start and none at the second", async () =
   const userData = await startAndQuit();
   const ledger = readLedger(userData);
 
-  expect([ledger.length, ledger[0], ledger.at(-1)]).toEqual([27, "0001_init", "0027_review_withdrawn"]);
+  expect([ledger.length, ledger[0], ledger.at(-1)]).toEqual([28, "0001_init", "0028_withdraw_slips"]);
   expect(readLedger(await startAndQuit(userData))).toEqual(ledger);
 });
 

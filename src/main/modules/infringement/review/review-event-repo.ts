@@ -98,6 +98,16 @@ export function getLatestEventInForce(sha256: string): ReviewEventDetail | null 
   return id == null ? null : getReviewEvent(id);
 }
 
+/** By all verdicts in force on the design: those of older versions took nothing back. */
+export function entriesAddedFor(sha256: string): number[] {
+  return dbService.connection
+    .prepare<[string], { entryIds: string }>(
+      "SELECT entry_ids_json AS entryIds FROM risk_review_events WHERE sha256 = ? AND undone_at IS NULL",
+    )
+    .all(sha256)
+    .flatMap(({ entryIds }) => storedIds(entryIds));
+}
+
 /** Reviews of older versions left no event, so this need not be "unreviewed". */
 export function getReviewBeforeEvents(sha256: string): InfringementReview {
   const review = dbService.connection

@@ -132,7 +132,7 @@ async function judge(checked: InfringementResultItem, verdict: Verdict): Promise
   const deposit = review === "risk" && addToLibrary ? await prepareDeposit(checked) : null;
 
   const effects = dbService.transaction(() => {
-    const withdrawn = withdrawEntries(riskStore.getLatestEventInForce(sha256)?.entryIds ?? []);
+    const withdrawn = withdrawEntries(riskStore.entriesAddedFor(sha256));
     const applied = review === "risk" ? applyRisk(checked, deposit) : applySafe(checked);
     const change = { sha256, oldReview: checked.review, newReview: review, finding: primaryFinding(checked) };
     riskStore.writeReviewEvent({ ...change, source, groupKey, ...applied, withdrawn });

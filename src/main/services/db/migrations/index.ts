@@ -25,6 +25,7 @@ import { riskGroundPhash } from "./0024-risk-ground-phash";
 import { fileStamps } from "./0025-file-stamps";
 import { riskCompositions } from "./0026-risk-compositions";
 import { reviewWithdrawn } from "./0027-review-withdrawn";
+import { withdrawSlips } from "./0028-withdraw-slips";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -61,4 +62,5 @@ export const migrations: readonly Migration[] = [
   fileStamps,
   riskCompositions,
   reviewWithdrawn,
+  withdrawSlips,
 ];

@@ -164,6 +164,24 @@ describe("rows that later versions wrote", () => {
     ]);
   });
 
+  it("switch off what a review added by mistake, and nothing that is still held for a risk", () => {
+    const db = databaseAfter(
+      27,
+      `INSERT INTO infringement_results (file_path, sha256, conclusion, review)
+       VALUES ('/a', 'a', 'high', 'safe'), ('/b', 'b', 'high', 'risk');
+       INSERT INTO risk_entries (id, source, title) VALUES (1, 'manual', 'a'), (2, 'manual', 'b'), (3, 'temu', 'c');
+       INSERT INTO risk_review_events (sha256, old_review, new_review, source, entry_ids_json) VALUES
+         ('a', 'unreviewed', 'risk', 'single', '[1,3]'), ('b', 'unreviewed', 'risk', 'single', '[2]'),
+         ('a', 'risk', 'safe', 'single', '[]')`,
+    );
+
+    expect(select(upgraded(db), "SELECT id, enabled FROM risk_entries")).toEqual([
+      [1, 0],
+      [2, 1],
+      [3, 1],
+    ]);
+  });
+
   const keyword = '{"source":"keyword","label":"迪士尼","entryId":4,"description":"命中"}';
   const vector = '{"source":"vector","score":0.93}';
   const signal =
