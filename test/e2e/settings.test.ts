@@ -296,6 +296,8 @@ it("connects to a host, offers no structure editor there, and returns to the own
   const page = await openPage(app, { hash: "#/settings" });
   await openView(page, "多人协作");
   await page.getByLabel("服务器地址").fill(` ${address.baseUrl}/ `);
+  await openView(page, "图库");
+  await openView(page, "多人协作");
   await page.getByLabel("连接令牌").fill(address.token);
   await button(page, "连接").click();
   await button(page, "确认连接").click();

@@ -8,6 +8,7 @@ import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { DEFAULT_LAN_PORT, type DiscoveredServer, type RemoteStatus } from "@shared/api";
 import { useState } from "react";
 import { Hint, Section } from "../../layout";
+import { useDraft } from "../../use-draft";
 import { SecondaryButton } from "../../widgets";
 
 const PARTNER_CAN = "入库、复用、导出、去重、裁剪、抠图、放大和压缩都可以用";
@@ -65,8 +66,8 @@ function Connection({ status: { mode, baseUrl, serverInfo } }: { status: RemoteS
 }
 
 function ConnectionForm({ lastError }: { lastError?: string | null }) {
-  const [baseUrl, setBaseUrl] = useState("");
-  const [token, setToken] = useState("");
+  const [baseUrl, setBaseUrl] = useDraft("connection", "baseUrl", "");
+  const [token, setToken] = useDraft("connection", "token", "");
   const [isConfirming, setConfirming] = useState(false);
   const connecting = usePending(() =>
     attempt(async () => {
