@@ -1,13 +1,36 @@
 // Whether two files hold one design. Hashes and models see a picture as a whole, and so take the designs of a
 // series for copies; here no single spot may differ by more than resizing and compression explain.
-import { limitConcurrency } from "@main/lib/limit-concurrency";
-import { type Raster, toRaster } from "@main/lib/raster";
+import { availableParallelism } from "node:os";
+import type { Raster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
-import { yieldToEventLoop } from "@main/lib/time-slice";
+import { ThreadPool } from "@main/lib/thread-pool";
 import type { PixelSize } from "@shared/types";
-import { BLOCK_EDGE_PX, differOnlyByNoise } from "./block-difference";
+import blockDifferenceSource from "./block-difference.cjs?raw";
 import { LruMap } from "./lru-map";
-import { agreeInSmallPrint } from "./small-print";
+import smallPrintSource from "./small-print.cjs?raw";
+
+export interface BlockRequest {
+  first: Raster;
+  second: Raster;
+  hasCoarseHue: boolean;
+}
+
+export interface SmallPrintRequest {
+  first: Raster;
+  second: Raster;
+  isLossy: boolean;
+  isTransparent: boolean;
+}
+
+type TransferableRaster = Raster & { data: Uint8Array<ArrayBuffer> };
+
+/** One core stays with the main thread. */
+const SPARE_CORES = Math.max(1, availableParallelism() - 1);
+const blockThreads = new ThreadPool<BlockRequest, boolean>(blockDifferenceSource, SPARE_CORES);
+const smallPrintThreads = new ThreadPool<SmallPrintRequest, boolean>(smallPrintSource, SPARE_CORES);
+
+/** The comparison takes whole blocks of these. */
+const BLOCK_EDGE_PX = 4;
 
 const MAX_EDGE_PX = 1024;
 const MAX_CLOSE_UP_EDGE_PX = 2048;
@@ -21,8 +44,6 @@ const REMEMBERED_ORIGINALS = 16;
 /** Decodes an original once for all the files that are compared with it in a row. */
 export class PixelComparer {
   private readonly originals = new LruMap<Promise<Raster>>(REMEMBERED_ORIGINALS);
-  /** Side by side, the time slices of the comparisons would add up and hold the main thread. */
-  private readonly oneAtATime = limitConcurrency(1);
 
   /** By their paths. A file that cannot be decoded is the same as no other. */
   async areSame(original: string, copy: string): Promise<boolean> {
@@ -31,24 +52,18 @@ export class PixelComparer {
       const smaller = smallerIfComparable(headers[0].autoOrient, headers[1].autoOrient);
       if (!smaller) return false;
       const size = halfSize(smaller);
-      const rasters = await Promise.all([this.recall(original, size), decode(copy, size)]);
       const hasCoarseHue = headers.some(({ format }) => COARSE_HUE_FORMATS.has(format));
-      if (!(await this.inTurn(() => differOnlyByNoise(...rasters, hasCoarseHue)))) return false;
+      const [first, second] = await Promise.all([this.recall(original, size), decode(copy, size)]);
+      if (!(await blockThreads.ask({ first, second, hasCoarseHue }, [second.data.buffer]))) return false;
 
-      const closeUp = closeUpSize(smaller);
-      const closeUps = await Promise.all([decode(original, closeUp), decode(copy, closeUp)]);
       const isTransparent = headers.some(({ hasAlpha }) => hasAlpha);
-      return await this.inTurn(() =>
-        agreeInSmallPrint(...closeUps, { isLossy: hasCoarseHue, isTransparent }),
-      );
+      return await compareCloseUps(original, copy, closeUpSize(smaller), {
+        isLossy: hasCoarseHue,
+        isTransparent,
+      });
     } catch {
       return false;
     }
-  }
-
-  /** Its first time slice must not follow on the last one of the comparison before. */
-  private inTurn(compare: () => Promise<boolean>): Promise<boolean> {
-    return this.oneAtATime(() => yieldToEventLoop().then(compare));
   }
 
   private recall(original: string, size: PixelSize): Promise<Raster> {
@@ -57,6 +72,16 @@ export class PixelComparer {
     this.originals.set(key, raster);
     return raster;
   }
+}
+
+async function compareCloseUps(
+  original: string,
+  copy: string,
+  size: PixelSize,
+  traits: Pick<SmallPrintRequest, "isLossy" | "isTransparent">,
+): Promise<boolean> {
+  const [first, second] = await Promise.all([decode(original, size), decode(copy, size)]);
+  return smallPrintThreads.ask({ first, second, ...traits }, [first.data.buffer, second.data.buffer]);
 }
 
 /** None for a mere preview, or for other proportions than the rounding of its sides explains. */
@@ -80,8 +105,10 @@ function closeUpSize({ width, height }: PixelSize): PixelSize {
   return { width: Math.ceil(width * scale), height: Math.ceil(height * scale) };
 }
 
-function decode(path: string, { width, height }: PixelSize): Promise<Raster> {
+/** Into memory that can be handed to a thread, which that of a `Buffer` cannot. */
+async function decode(path: string, { width, height }: PixelSize): Promise<TransferableRaster> {
   // The decoders' own shrinking differs from format to format.
   const resized = sharp(path).autoOrient().resize(width, height, { fit: "fill", fastShrinkOnLoad: false });
-  return toRaster(resized.toColourspace("srgb").ensureAlpha());
+  const { data } = await resized.toColourspace("srgb").ensureAlpha().raw().toUint8Array();
+  return { data: data as Uint8Array<ArrayBuffer>, width, height, channels: 4 };
 }

@@ -1,12 +1,9 @@
-import { once } from "node:events";
 import { availableParallelism } from "node:os";
-import { Worker } from "node:worker_threads";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { ThreadPool } from "@main/lib/thread-pool";
 import workerSource from "./worker.cjs?raw";
 
 /** More would only wait for the disk. */
 const MAX_THREADS = Math.min(availableParallelism(), 8);
-const IDLE_THREAD_LIFE_MS = 10_000;
 
 export interface DigestRequest {
   path: string;
@@ -22,9 +19,7 @@ type Answer = Digest | { message: string; code?: string };
 
 /** Hashes on threads of its own: Node hashes a stream on the calling one, a second for each gigabyte at best. */
 class HashService {
-  private readonly whenThreadIsFree = limitConcurrency(MAX_THREADS);
-  /** Each with the timer that ends it. */
-  private readonly idleThreads = new Map<Worker, NodeJS.Timeout>();
+  private readonly threads = new ThreadPool<DigestRequest, Answer>(workerSource, MAX_THREADS);
 
   /** The identity of a file: the SHA-256 of its bytes in lower-case hexadecimal. */
   async sha256(path: string): Promise<string> {
@@ -39,35 +34,10 @@ class HashService {
     return this.digest({ path, copyPath });
   }
 
-  private digest(request: DigestRequest): Promise<Digest> {
-    return this.whenThreadIsFree(async () => {
-      const thread = this.takeThread();
-      thread.postMessage(request);
-      // This fails when the thread has crashed, which is then not used again.
-      const [answer] = (await once(thread, "message")) as [Answer];
-      this.putBack(thread);
-
-      if ("hash" in answer) return answer;
-      throw Object.assign(new Error(answer.message), { code: answer.code });
-    });
-  }
-
-  private takeThread(): Worker {
-    const [thread] = this.idleThreads.keys();
-    if (!thread) return new Worker(workerSource, { eval: true, execArgv: [] });
-    clearTimeout(this.idleThreads.get(thread));
-    this.idleThreads.delete(thread);
-    thread.ref();
-    return thread;
-  }
-
-  private putBack(thread: Worker): void {
-    const end = () => {
-      this.idleThreads.delete(thread);
-      void thread.terminate();
-    };
-    thread.unref();
-    this.idleThreads.set(thread, setTimeout(end, IDLE_THREAD_LIFE_MS).unref());
+  private async digest(request: DigestRequest): Promise<Digest> {
+    const answer = await this.threads.ask(request);
+    if ("hash" in answer) return answer;
+    throw Object.assign(new Error(answer.message), { code: answer.code });
   }
 }
 

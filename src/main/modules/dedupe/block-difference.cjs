@@ -1,9 +1,11 @@
 // Tells an edit from what resizing and compression do to a picture. The figures were found on a few hundred
-// real designs with their copies, and on slogans with one digit changed.
-import type { Raster } from "@main/lib/raster";
-import { TimeSlice } from "@main/lib/time-slice";
+// real designs with their copies, and on slogans with one digit changed. It is the text of a thread of
+// `PixelComparer`, so it is plain JavaScript and requires nothing of the application.
+/** @import { Raster } from "@main/lib/raster" */
+/** @import { BlockRequest } from "./same-pixels" */
+const { parentPort } = require("node:worker_threads");
 
-export const BLOCK_EDGE_PX = 4;
+const BLOCK_EDGE_PX = 4;
 const BLOCK_PIXELS = BLOCK_EDGE_PX ** 2;
 /** In levels of 255: what compression does to a flat area. */
 const FLAT_TOLERANCE = 3;
@@ -17,18 +19,18 @@ const MAX_TINT = 0.15;
 const GROUNDS = [0, 255];
 const ANY_GROUND = [0];
 
+parentPort?.on("message", (/** @type {BlockRequest} */ { first, second, hasCoarseHue }) => {
+  parentPort?.postMessage(differOnlyByNoise(first, second, hasCoarseHue));
+});
+
 /**
  * For two RGBA rasters of one size, in whole blocks. No block may exceed its tolerance, nor stand out from the
  * rest: a copy differs a little along all its edges, while another digit differs in one spot alone.
  * Thin lines in another ink differ along all edges too, but always in the same direction.
+ * @type {(first: Raster, second: Raster, hasCoarseHue: boolean) => boolean}
  */
-export async function differOnlyByNoise(
-  first: Raster,
-  second: Raster,
-  hasCoarseHue: boolean,
-): Promise<boolean> {
+function differOnlyByNoise(first, second, hasCoarseHue) {
   const [a, b] = [new Block(first), new Block(second)];
-  const slice = new TimeSlice();
   const tally = new Tally(hasCoarseHue);
   for (let top = 0; top < first.height; top += BLOCK_EDGE_PX) {
     for (let left = 0; left < first.width; left += BLOCK_EDGE_PX) {
@@ -38,7 +40,6 @@ export async function differOnlyByNoise(
       for (const ground of a.isOpaque && b.isOpaque ? ANY_GROUND : GROUNDS) tally.add(a, b, ground);
     }
     if (tally.worstShare > 1) return false;
-    await slice.yieldIfSpent();
   }
   return tally.isNoise();
 }
@@ -46,14 +47,18 @@ export async function differOnlyByNoise(
 /** The differences so far, as shares of their tolerance. In the sums a block weighs as much as its contrast. */
 class Tally {
   worstShare = 0;
-  private worstOutlier = 0;
-  private weight = 0;
-  private shares = 0;
-  private readonly tints = new Float64Array(3);
+  worstOutlier = 0;
+  weight = 0;
+  shares = 0;
+  tints = new Float64Array(3);
 
-  constructor(private readonly hasCoarseHue: boolean) {}
+  /** @param {boolean} hasCoarseHue */
+  constructor(hasCoarseHue) {
+    this.hasCoarseHue = hasCoarseHue;
+  }
 
-  add(a: Block, b: Block, ground: number): void {
+  /** @type {(a: Block, b: Block, ground: number) => void} */
+  add(a, b, ground) {
     const contrast = a.layOn(ground) + b.layOn(ground);
     const tolerance = FLAT_TOLERANCE + CONTRAST_TOLERANCE * contrast;
     const share = a.distanceTo(b, this.hasCoarseHue) / tolerance;
@@ -67,7 +72,7 @@ class Tally {
     }
   }
 
-  isNoise(): boolean {
+  isNoise() {
     const typicalShare = this.shares / this.weight || 0;
     return (
       this.worstOutlier <= OUTLIER.share + OUTLIER.timesTypical * typicalShare &&
@@ -78,26 +83,28 @@ class Tally {
 
 /** A window that moves over a raster. It has 65,000 places in a large one, so it reuses its memory. */
 class Block {
-  private readonly source: DataView;
   /** Red in the lowest byte, alpha in the highest. */
-  private readonly pixels = new Int32Array(BLOCK_PIXELS);
+  pixels = new Int32Array(BLOCK_PIXELS);
   /** The reds, the greens and the blues, as `layOn` left them. */
-  private readonly levels = new Float32Array(3 * BLOCK_PIXELS);
-  readonly means = new Float32Array(3);
+  levels = new Float32Array(3 * BLOCK_PIXELS);
+  means = new Float32Array(3);
   isOpaque = true;
 
-  constructor(private readonly raster: Raster) {
-    this.source = new DataView(raster.data.buffer, raster.data.byteOffset, raster.data.byteLength);
+  /** @param {Raster} raster */
+  constructor({ data, width }) {
+    this.source = new DataView(data.buffer, data.byteOffset, data.byteLength);
+    this.width = width;
   }
 
-  get firstPixel(): number {
+  get firstPixel() {
     return this.pixels[0] ?? 0;
   }
 
-  moveTo(left: number, top: number): void {
+  /** @type {(left: number, top: number) => void} */
+  moveTo(left, top) {
     let common = -1;
     for (let row = 0; row < BLOCK_EDGE_PX; row++) {
-      const start = (top + row) * this.raster.width + left;
+      const start = (top + row) * this.width + left;
       for (let column = 0; column < BLOCK_EDGE_PX; column++) {
         const pixel = this.source.getInt32(4 * (start + column), true);
         this.pixels[row * BLOCK_EDGE_PX + column] = pixel;
@@ -107,13 +114,17 @@ class Block {
     this.isOpaque = common >>> 24 === 255;
   }
 
-  isAll(pixel: number): boolean {
+  /** @param {number} pixel */
+  isAll(pixel) {
     for (let at = 0; at < BLOCK_PIXELS; at++) if (this.pixels[at] !== pixel) return false;
     return true;
   }
 
-  /** Answers the contrast on that grey: the mean distance of a level from the mean of its channel. */
-  layOn(ground: number): number {
+  /**
+   * Answers the contrast on that grey: the mean distance of a level from the mean of its channel.
+   * @param {number} ground
+   */
+  layOn(ground) {
     const { pixels, levels } = this;
     let distances = 0;
     for (let channel = 0; channel < 3; channel++) {
@@ -132,9 +143,12 @@ class Block {
     return distances / levels.length;
   }
 
-  /** With coarse hue, a difference that leaves the brightness as it is counts half. */
-  distanceTo(other: Block, hasCoarseHue: boolean): number {
-    const differenceAt = (at: number) => (this.levels[at] ?? 0) - (other.levels[at] ?? 0);
+  /**
+   * With coarse hue, a difference that leaves the brightness as it is counts half.
+   * @type {(other: Block, hasCoarseHue: boolean) => number}
+   */
+  distanceTo(other, hasCoarseHue) {
+    const differenceAt = (/** @type {number} */ at) => (this.levels[at] ?? 0) - (other.levels[at] ?? 0);
     let sum = 0;
     for (let at = 0; at < BLOCK_PIXELS; at++) {
       const red = differenceAt(at);
