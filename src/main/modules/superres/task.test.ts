@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { openTestDb } from "@kit/db";
+import { BLACK_LETTERING, makeDesign, WHITE_LETTERING } from "@kit/designs";
 import { makeImage, pixelAt } from "@kit/images";
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
@@ -49,6 +50,22 @@ it("writes a JPEG on white beside a source of the same name", async () => {
 
   expect(await pixelAt(join(dir, "clear_2.jpg"), 15, 15)).toEqual([255, 255, 255]);
   expect(await pixelAt(path, 0, 0)).toEqual([0, 0, 0, 0]);
+});
+
+it("counts no white sheet as a success", async () => {
+  await useToolModel(superResService);
+  const [dir, outputDir] = [tempDir(), tempDir()];
+  const designs = [WHITE_LETTERING, BLACK_LETTERING];
+  const paths = await Promise.all(
+    designs.map((design) => makeDesign(join(dir, `${design.name}.png`), design)),
+  );
+
+  const { failed } = await runTask(task({ paths, outputDir, format: "jpg" }));
+
+  expect(failed).toMatchObject([
+    { file: "white lettering.png", error: expect.stringContaining("白底上看不见") },
+  ]);
+  expect(listFiles(outputDir)).toEqual(["black lettering_x2.jpg"]);
 });
 
 it("fails as a whole without a model", async () => {
