@@ -6,6 +6,7 @@ import { isRegularFile } from "@main/lib/files";
 import { readFolder } from "@main/lib/folder";
 import { libraryService } from "@main/services/library";
 import {
+  assertRoomForUpload,
   dedupeFilename,
   FilenameSet,
   isSharedTempPath,
@@ -37,6 +38,7 @@ export async function writeStageFile(
   const sentName = fileNameOf(filename);
   const reason = validateStageFilename(sentName, bytes.length, allowedExtensions);
   if (reason) throw new AppError("E_UPLOAD_REJECTED", reason);
+  await assertRoomForUpload(resolve(stageDir), bytes.length);
 
   // A Mac's names may hold what Windows refuses, or takes for a device or a hidden stream.
   const name = shell.info.platform === "win32" ? sanitizeFilename(sentName) : sentName;

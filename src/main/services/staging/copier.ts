@@ -5,6 +5,8 @@ import { AppError, isDiskFull } from "@shared/errors";
 import { shell } from "@shell/index";
 
 const SPACE_MARGIN = 1.2;
+/** What uploads leave free: how many will follow is not known. */
+const UPLOAD_RESERVE_BYTES = 500 * MIB;
 
 /**
  * Copies a batch onto the system's disk without filling it up: the database would stop, and other programs
@@ -40,8 +42,7 @@ export class Copier {
   }
 
   private async findRoom(): Promise<number> {
-    const { bavail, bsize } = await statfs(this.folder);
-    const freeBytes = bavail * bsize;
+    const freeBytes = await freeBytesIn(this.folder);
     const neededBytes = this.batchBytes * SPACE_MARGIN;
     // Often the library is on the same disk, and must still have room for the batch.
     if (this.mayLeave) return freeBytes - neededBytes;
@@ -52,4 +53,20 @@ export class Copier {
         `剩余 ${Math.floor(freeBytes / MIB)}MB（${shell.info.tempDir}）。请清理该磁盘后重试`,
     );
   }
+}
+
+/** A full disk would stop the host's database. */
+export async function assertRoomForUpload(stageDir: string, sizeBytes: number): Promise<void> {
+  const freeBytes = await freeBytesIn(stageDir);
+  if (freeBytes - sizeBytes >= UPLOAD_RESERVE_BYTES) return;
+  throw new AppError(
+    "E_FS_DISK_FULL",
+    `主机存放临时文件的磁盘只剩 ${Math.floor(freeBytes / MIB)}MB（${shell.info.tempDir}），上传已停止。` +
+      "请减少张数分批上传，或先在主机上清理该磁盘",
+  );
+}
+
+async function freeBytesIn(folder: string): Promise<number> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize;
 }

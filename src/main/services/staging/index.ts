@@ -2,6 +2,7 @@
 // reclaiming of such temporary folders. This service is used before the database opens and knows none of its
 // users: they tell it what they need through `holdStageDir`.
 
+export { assertRoomForUpload } from "./copier";
 export { dedupeFilename, FilenameSet, validateStageFilename } from "./names";
 export {
   CONVERT_EXPORT_TMP_PREFIX,

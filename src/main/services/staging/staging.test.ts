@@ -8,6 +8,7 @@ import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
+  assertRoomForUpload,
   beginStageSession,
   cleanupStage,
   filesLeftInPlace,
@@ -89,6 +90,14 @@ describe("staging files", () => {
         `磁盘空间不足：需要约 1MB，剩余 0MB（${shell.info.tempDir}）`,
       );
       expect(listFiles(stageDir)).toEqual([]);
+    });
+
+    it("takes no upload that would fill the host's disk", async () => {
+      const stageDir = await beginStageSession();
+      free(500 * 2 ** 20 + 9);
+      await assertRoomForUpload(stageDir, 9);
+      free(500 * 2 ** 20 + 9);
+      await expect(assertRoomForUpload(stageDir, 10)).rejects.toMatchObject({ code: "E_FS_DISK_FULL" });
     });
 
     it("leaves in place what an import can read there, with room for the import itself", async () => {

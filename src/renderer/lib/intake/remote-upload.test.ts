@@ -62,6 +62,17 @@ it("goes on after a failure, and the next time sends only what is missing", asyn
   });
 });
 
+it("stops at a host's full disk, and frees what it has taken there", async () => {
+  const { api, session } = connectToHost();
+  const full = Object.assign(new Error("主机磁盘只剩 1MB"), { code: "E_FS_DISK_FULL" });
+  api.handlers["remote:upload-file"] = () => Promise.reject(full);
+
+  await expect(remoteUploadAll([item("a.png"), item("b.png")], session)).rejects.toThrow("只剩 1MB");
+
+  expect(api.sent("remote:upload-file")).toHaveLength(1);
+  expect([api.sent("import:cleanup-stage"), session.current]).toEqual([[{ dir: "/host/1" }], null]);
+});
+
 it.each([
   ["an item was removed", [item("b.png")]],
   ["a file has another size", [item("a.png"), item("b.png", 6)]],

@@ -1,6 +1,7 @@
 // Staging on a partner machine: the files of a task must first reach a folder on the host.
 
 import { invoke } from "@renderer/lib/requests/invoke";
+import { errorCode } from "@shared/errors";
 
 export interface UploadSession {
   /** The host's path of the upload folder. */
@@ -43,14 +44,27 @@ export async function remoteUploadAll(
   let done = 0;
   for (const [filename, item] of uploads) {
     if (!uploaded.has(filename)) {
-      await invoke("remote:upload-file", { stageDir, path: item.path, filename, kind }).catch(() =>
-        result.failed.push(item.filename),
-      );
+      try {
+        await invoke("remote:upload-file", { stageDir, path: item.path, filename, kind });
+      } catch (error) {
+        if (errorCode(error) === "E_FS_DISK_FULL") {
+          await giveRoomBack(sessionRef);
+          throw error;
+        }
+        result.failed.push(item.filename);
+      }
     }
     if (filename !== item.filename) result.renames.push({ from: item.filename, to: filename });
     onProgress?.(++done, items.length);
   }
   return result;
+}
+
+/** The rest would not fit either, and a smaller batch needs the room. */
+async function giveRoomBack(sessionRef: SessionRef): Promise<void> {
+  const dir = sessionRef.current?.stageDir;
+  sessionRef.current = null;
+  if (dir) await invoke("import:cleanup-stage", { dir }).catch(() => {});
 }
 
 /** In list order; of two items with one name the later gives way. */

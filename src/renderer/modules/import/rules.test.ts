@@ -1,7 +1,7 @@
 import { parseMetaCsv } from "@renderer/lib/intake/meta-csv";
 import type { ScanTrace } from "@shared/types";
 import { expect, it } from "vitest";
-import { type FolderCsv, groupByFolder, mergeCsvResults, withLoaded } from "./intake/folder-csv";
+import { csvNames, type FolderCsv, groupByFolder, mergeCsvResults, withLoaded } from "./intake/folder-csv";
 import { describeScan, type ScanFacts } from "./intake/rules";
 import { duplicatePathsOf, matchStatsOf, withMeta } from "./review/rules";
 import { importParams, underUploadNames } from "./submission/rules";
@@ -63,6 +63,8 @@ it("lets each folder's CSV speak of the pictures that lie with it", () => {
     sharedRows: ["1"],
     noMeta: 1,
   });
+
+  expect(csvNames(csv)).toBe("a/m.csv、b/m.csv");
 
   csv = load(csv, "/a/m.csv", "2,甲二改");
   expect(titles(csv)).toEqual([undefined, "甲二改", "乙一", "乙一", undefined]);

@@ -2,6 +2,7 @@
 
 import type { PreviewItem } from "@renderer/lib/intake/intake";
 import type { CsvParseResult } from "@renderer/lib/intake/meta-csv";
+import { fileNameOf } from "@shared/filename";
 import type { ImageMeta } from "@shared/types";
 import { shallow } from "zustand/shallow";
 
@@ -59,6 +60,11 @@ export function mergeCsvResults(results: CsvParseResult[]): CsvParseResult & { c
   };
 }
 
+/** With their folders, where there are several: the files often have one name. */
 export function csvNames(csv: FolderCsv[]): string {
-  return csv.flatMap(({ filenames }) => filenames).join("、");
+  const names = csv.flatMap(({ folder, filenames }) => {
+    const prefix = csv.length > 1 ? `${fileNameOf(folder.slice(0, -1))}/` : "";
+    return filenames.map((filename) => prefix + filename);
+  });
+  return names.join("、");
 }
