@@ -44,7 +44,7 @@ export function compositionToText(composition: Composition): string {
 }
 
 export function compositionFromText(text: string): Composition {
-  return toDirection([...new Int8Array(Buffer.from(text, "base64"))]);
+  return toDirection(new Int8Array(Buffer.from(text, "base64")));
 }
 
 function cosineOf(a: Composition, b: Composition): number {
@@ -71,7 +71,12 @@ function evenOut(value: number, index: number): number {
   return value * (1 + Math.floor(index / FREQUENCIES) + (index % FREQUENCIES));
 }
 
-function toDirection(values: number[]): Composition {
-  const length = Math.hypot(...values);
-  return Float32Array.from(values, (value) => value / length);
+/** In plain loops: a large risk library has tens of thousands of these to read at the start of a check. */
+function toDirection(values: ArrayLike<number>): Composition {
+  let squares = 0;
+  for (let index = 0; index < values.length; index++) squares += (values[index] ?? 0) ** 2;
+  const length = Math.sqrt(squares);
+  const direction = new Float32Array(values.length);
+  for (let index = 0; index < values.length; index++) direction[index] = (values[index] ?? 0) / length;
+  return direction;
 }
