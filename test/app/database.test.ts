@@ -4,6 +4,7 @@ import { startApp } from "@kit/app";
 import { filesContaining } from "@kit/files-containing";
 import { loggedMessages } from "@kit/log";
 import { tempDir } from "@kit/temp";
+import { migrations } from "@main/services/db/migrations";
 import Database from "better-sqlite3";
 import { expect, it } from "vitest";
 
@@ -25,7 +26,7 @@ async function startAndQuit(userData = tempDir()): Promise<string> {
   return userData;
 }
 
-it("records 24 migrations at the first start and none at the second", async () => {
+it("records every migration at the first start and none at the second", async () => {
   const readLedger = (userData: string) =>
     withDatabase(userData, (db) =>
       db.prepare("SELECT version FROM schema_version ORDER BY rowid").pluck().all(),
@@ -34,7 +35,7 @@ it("records 24 migrations at the first start and none at the second", async () =
   const userData = await startAndQuit();
   const ledger = readLedger(userData);
 
-  expect([ledger.length, ledger[0], ledger.at(-1)]).toEqual([28, "0001_init", "0028_withdraw_slips"]);
+  expect(ledger).toEqual(migrations.map(({ version }) => version));
   expect(readLedger(await startAndQuit(userData))).toEqual(ledger);
 });
 

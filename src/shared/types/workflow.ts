@@ -86,6 +86,8 @@ export interface WorkflowRun {
   sourceDir: string;
   /** Holds the output folders of the steps. */
   runDir: string;
+  /** The steps that it began with. A later edit of the preset does not redirect a batch that is on its way. */
+  nodes: WorkflowNodeDef[];
   /** Index into `nodeStates` of the step reached. */
   currentNodeIdx: number;
   nodeStates: WorkflowNodeRunState[];

@@ -168,14 +168,6 @@ describe("while a run is under way", () => {
       ["1 ai"],
     ],
     ["deletes it", () => galleryRepository.deleteLabel(2), ["1 ai"]],
-    [
-      "deletes it and creates another, which gets its id",
-      () => {
-        galleryRepository.deleteLabel(2);
-        expect(galleryRepository.createLabel({ name: "出单" }).id).toBe(2);
-      },
-      ["1 ai"],
-    ],
     ["deletes the image", () => dbService.connection.exec(`DELETE FROM images WHERE id = ${TARGET}`), []],
   ])("the user %s: the run goes on and counts what it wrote", async (_, act, links) => {
     openLibrary(0.9, 0.9);

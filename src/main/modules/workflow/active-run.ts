@@ -1,11 +1,13 @@
 import { describeError, logError, logInfo } from "@main/services/logger";
+import { taskManager } from "@main/services/task";
 import { type RunPatch, workflowStore } from "@main/services/workflow";
 import { AppError, errorMessage } from "@shared/errors";
-import type { WorkflowDef, WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } from "@shared/types";
+import type { WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } from "@shared/types";
 import { inputDirOf } from "@shared/workflow";
 import { getAdapter, type NodeContext } from "./adapters";
 import { createNodeDir } from "./folders";
 import { firstUnfinished, INTERRUPTED } from "./rules";
+import { assertRunnable } from "./targets";
 
 /** What a run needs of the engine. */
 export interface RunHost {
@@ -29,11 +31,11 @@ interface Step {
 export class ActiveRun {
   /** False for a run that has been waiting since before the restart. */
   private hasLooped = false;
+  /** The task that does the present node's work. */
+  private taskId = "";
 
   constructor(
     public run: WorkflowRun,
-    /** As it was when the run was taken up: a later edit does not redirect a batch that is on its way. */
-    readonly workflow: WorkflowDef,
     private readonly host: RunHost,
   ) {}
 
@@ -47,6 +49,7 @@ export class ActiveRun {
   async decide(nodeId: string, decision: unknown): Promise<void> {
     const step = this.stepOf(nodeId);
     const { node, state } = step;
+    assertRunnable(node);
     if (state.status !== "waiting") throw new AppError("E_STATE", `节点不在待决策状态: ${state.status}`);
     // After a restart, a skip further down starts the loop, which is about to run this node again.
     if (!this.isWaiting()) throw new AppError("E_STATE", `节点不在待决策状态: ${this.run.status}`);
@@ -84,13 +87,14 @@ export class ActiveRun {
     if (step.state.status !== "failed")
       throw new AppError("E_STATE", `节点不在失败状态: ${step.state.status}`);
     const nodeStates = this.run.nodeStates.with(step.position, { nodeId, status: "pending" });
-    this.save({ status: "running", error: null, nodeStates });
+    this.save({ status: "running", error: null, nodes: this.run.nodes, nodeStates });
   }
 
-  /** A node that is executing goes on to its end, and the loop ends after it. */
+  /** The node that is executing ends as soon as its task does, and the loop after it. */
   cancel(): void {
     if (this.isWaiting()) this.host.release(this);
     this.run = { ...this.run, status: "cancelled" };
+    taskManager.cancel(this.taskId);
   }
 
   private async executeRun(): Promise<void> {
@@ -122,6 +126,7 @@ export class ActiveRun {
     try {
       const outputDir = await createNodeDir(this.run.runDir, step.position, step.node);
       outcome.outputDir = outputDir;
+      assertRunnable(step.node);
       const adapter = getAdapter(moduleId);
       if (!adapter) throw new Error(`未实现的节点适配器: ${moduleId}`);
 
@@ -188,21 +193,33 @@ export class ActiveRun {
 
   private stepOf(nodeId: string): Step {
     return this.stepAt(
-      this.workflow.nodes.findIndex(({ id }) => id === nodeId),
+      this.run.nodes.findIndex(({ id }) => id === nodeId),
       nodeId,
     );
   }
 
   private stepAt(position: number, nodeId: string): Step {
-    const [node, state] = [this.workflow.nodes[position], this.run.nodeStates[position]];
+    const [node, state] = [this.run.nodes[position], this.run.nodeStates[position]];
     if (!node || !state) throw new AppError("E_NOT_FOUND", `节点不存在: ${nodeId}`);
     return { position, node, state };
   }
 
   private contextOf({ position, node }: Step, outputDir: string): Omit<NodeContext, "leftBehind"> {
-    const { run, workflow } = this;
-    const inputDir = inputDirOf(run, position);
-    return { runId: run.id, nodeId: node.id, inputDir, outputDir, config: node.config, workflow, node };
+    const { run } = this;
+    return {
+      runId: run.id,
+      nodeId: node.id,
+      inputDir: inputDirOf(run, position),
+      outputDir,
+      config: node.config,
+      node,
+      follow: ({ taskId, promise }) => {
+        this.taskId = taskId;
+        if (this.isCancelled()) taskManager.cancel(taskId);
+        return promise;
+      },
+      isCancelled: () => this.isCancelled(),
+    };
   }
 
   private saveNode({ position, state }: Step, change: Partial<WorkflowNodeRunState>): WorkflowNodeRunState {

@@ -60,14 +60,14 @@ describe("a run", () => {
     ]);
   });
 
-  it("stays cancelled when its node ends, and starts no other", async () => {
+  it("takes its task with it when it is cancelled, and starts no other node", async () => {
     const release = await occupyLane();
     const runId = await start(source, [node("compress"), CROP]);
     await taskIsQueued();
     await request("workflow:run-cancel", { runId });
     await release();
 
-    await expect.poll(async () => outline(await settled(runId))).toBe("cancelled: done pending");
+    await expect.poll(async () => outline(await settled(runId))).toBe("cancelled: failed pending");
     await expect(retry(runId, "convert")).rejects.toThrow("运行状态不可重跑节点: cancelled");
   });
 
@@ -165,26 +165,37 @@ describe("a waiting run", () => {
     expect(outline(await settled(id))).toBe("done: done");
   });
 
-  it("is not resumed under another chain, nor after it was cancelled", async () => {
+  it("goes on with the chain that it began with, whatever becomes of its preset", async () => {
     const waiting = await run(source, [node("dedupe"), CROP]);
-    await request("workflow:save", { id: waiting.workflowId, name: "改过", nodes: [CROP, node("dedupe")] });
-    await expect(decide(waiting, "dedupe")).rejects.toMatchObject({ code: "E_STATE" });
+    const nodes = [node("compress"), node("dedupe")];
+    await request("workflow:save", { id: waiting.workflowId, name: "改过", nodes });
+    await expect(request("workflow:delete", { id: waiting.workflowId })).rejects.toThrow("运行没有结束");
+    restart();
 
+    const { runDir } = await decide(waiting, "dedupe");
+
+    expect(listFiles(runDir)).toEqual(["01-dedupe/design-0001.png", "02-convert/design-0001.png"]);
+  });
+
+  it("takes no decision after it was cancelled", async () => {
+    const waiting = await run(source, [node("dedupe"), CROP]);
     await request("workflow:run-cancel", { runId: waiting.id });
     await expect(decide(waiting, "dedupe")).rejects.toMatchObject({ code: "E_NOT_FOUND" });
   });
 
-  it("keeps its folder and its source when twenty newer folders push the old ones out", async () => {
+  it("keeps its folder and its source when twenty newer folders push the old ones out, as a failed one does", async () => {
     const inOldRun = join(runsRoot(), "old-source", "01-compress");
     await makeImages(inOldRun, 1);
     const { runDir } = await run(inOldRun, [node("dedupe")]);
+    const failed = await run(source, [node("compress"), node("convert")]);
     const newer = Array.from({ length: 19 }, (_, number) => `newer-${number}`);
     for (const name of [...newer, "old"]) mkdirSync(join(runsRoot(), name));
-    for (const name of ["old", "old-source", basename(runDir)]) utimesSync(join(runsRoot(), name), 1, 1);
+    const resumable = ["old-source", basename(runDir), basename(failed.runDir)];
+    for (const name of ["old", ...resumable]) utimesSync(join(runsRoot(), name), 1, 1);
 
     const newest = await run(source, []);
 
-    const kept = [...newer, "old-source", basename(runDir), basename(newest.runDir)];
+    const kept = [...newer, ...resumable, basename(newest.runDir)];
     expect(readdirSync(runsRoot()).sort()).toEqual(kept.sort());
   });
 });

@@ -1,4 +1,3 @@
-import { isPathInside } from "@main/services/lan-path-guard";
 import { logInfo } from "@main/services/logger";
 import { workflowStore } from "@main/services/workflow";
 import { AppError } from "@shared/errors";
@@ -10,7 +9,8 @@ import type {
 } from "@shared/types";
 import { ActiveRun, logFailure, type RunHost } from "./active-run";
 import { createRunDir, removeOldRunDirs } from "./folders";
-import { assertSameChain, firstUnfinished, INTERRUPTED, initialStates } from "./rules";
+import { firstUnfinished, INTERRUPTED, initialStates, isSameChain } from "./rules";
+import { assertRunnable } from "./targets";
 
 type RunListener = (run: WorkflowRun) => void;
 
@@ -29,15 +29,15 @@ export class WorkflowEngine {
 
   async startRun({ workflowId, sourceDir, skipNodeIds }: WorkflowRunStartParams): Promise<{ runId: string }> {
     const workflow = requireWorkflow(workflowId);
+    const states = initialStates(workflow.nodes, skipNodeIds);
+    // Before the first review, not after the last.
+    for (const [position, node] of workflow.nodes.entries()) {
+      if (states[position]?.status === "pending") assertRunnable(node);
+    }
     const runDir = await createRunDir(workflow.name);
-    const run = workflowStore.createRun(
-      workflowId,
-      sourceDir,
-      runDir,
-      initialStates(workflow.nodes, skipNodeIds),
-    );
+    const run = workflowStore.createRun(workflow, sourceDir, runDir, states);
     logInfo("MAIN", `[workflow] 启动 run=${run.id} workflow="${workflow.name}" source=${sourceDir}`);
-    this.register(new ActiveRun(run, workflow, this.host)).startLoop(`run=${run.id} 异常`);
+    this.register(new ActiveRun(run, this.host)).startLoop(`run=${run.id} 异常`);
     return { runId: run.id };
   }
 
@@ -78,20 +78,15 @@ export class WorkflowEngine {
       // A "waiting" run was cut off too if its node was carrying out the decision.
       if (run.status === "waiting" && run.nodeStates.some(({ status }) => status === "waiting")) {
         logInfo("MAIN", `[workflow] 恢复待决策 run=${run.id}`);
-        this.register(new ActiveRun(run, requireWorkflow(run.workflowId), this.host));
+        this.register(new ActiveRun(run, this.host));
       } else {
         markInterrupted(run);
       }
     }
   }
 
-  /** An unfinished run needs its own folder, and an earlier run's if its source lies there. */
   cleanupOldRuns(): Promise<void> {
-    return removeOldRunDirs((folder) =>
-      [...this.activeRuns.values()].some(
-        ({ run }) => run.runDir === folder || isPathInside(run.sourceDir, folder),
-      ),
-    );
+    return removeOldRunDirs(workflowStore.listNeededFolders());
   }
 
   /** For the shutdown: no node starts from now on. */
@@ -113,9 +108,6 @@ export class WorkflowEngine {
   private requireResumable(runId: string): ActiveRun {
     const active = this.activeRuns.get(runId);
     if (!active) throw runIsOver(runId);
-    assertSameChain(requireWorkflow(active.run.workflowId), active.run);
-    // A run that was recovered under another chain holds that one, whatever has been stored since.
-    assertSameChain(active.workflow, active.run);
     return active;
   }
 
@@ -124,8 +116,8 @@ export class WorkflowEngine {
     if (!run) throw runIsOver(runId);
     const workflow = requireWorkflow(run.workflowId);
     if (run.status !== "failed") throw new AppError("E_STATE", `运行状态不可重跑节点: ${run.status}`);
-    assertSameChain(workflow, run);
-    return new ActiveRun(run, workflow, this.host);
+    const { nodes } = isSameChain(workflow, run) ? workflow : run;
+    return new ActiveRun({ ...run, nodes }, this.host);
   }
 
   private announce(run: WorkflowRun): void {

@@ -4,6 +4,7 @@ import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { readFolder } from "@main/lib/folder";
 import { localNow } from "@main/lib/local-time";
+import { isPathInside } from "@main/services/lan-path-guard";
 import { errorCode } from "@shared/errors";
 import type { WorkflowNodeDef } from "@shared/types";
 import { shell } from "@shell/index";
@@ -40,8 +41,8 @@ export async function createNodeDir(
   return path;
 }
 
-/** Keeps the newest twenty, and any older one that is still needed. */
-export async function removeOldRunDirs(isNeeded: (runDir: string) => boolean): Promise<void> {
+/** Keeps the newest twenty, and any older one that holds something which is still needed. */
+export async function removeOldRunDirs(needed: readonly string[]): Promise<void> {
   // Old runs only take up space, which is no reason to fail.
   const contents = await readFolder(runsRoot()).catch(() => null);
   const folders: { path: string; modifiedAt: number }[] = [];
@@ -53,7 +54,8 @@ export async function removeOldRunDirs(isNeeded: (runDir: string) => boolean): P
 
   folders.sort((a, b) => b.modifiedAt - a.modifiedAt);
   for (const { path } of folders.slice(KEPT_RUN_DIRS)) {
-    if (!isNeeded(path)) await rm(path, { recursive: true, force: true }).catch(() => {});
+    const isNeeded = needed.some((folder) => isPathInside(folder, path));
+    if (!isNeeded) await rm(path, { recursive: true, force: true }).catch(() => {});
   }
 }
 

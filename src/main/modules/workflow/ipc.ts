@@ -1,9 +1,11 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
 import { workflowStore } from "@main/services/workflow";
+import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { WorkflowDef } from "@shared/types";
 import { workflowEngine } from "./engine";
 import { assertFolderSafeNodes } from "./rules";
+import { withLibraryOfTargets } from "./targets";
 
 export function registerWorkflowIpc(): void {
   ipcHandle("workflow:list", () => workflowStore.listWorkflows());
@@ -24,10 +26,18 @@ export function registerWorkflowIpc(): void {
 
 function saveWorkflow({ id, name, nodes }: IpcArgs<"workflow:save">[0]): WorkflowDef {
   assertFolderSafeNodes(nodes);
-  return id ? workflowStore.updateWorkflow(id, { name, nodes }) : workflowStore.createWorkflow(name, nodes);
+  if (!id) return workflowStore.createWorkflow(name, withLibraryOfTargets(nodes ?? []));
+  const stored = workflowStore.getWorkflow(id);
+  return workflowStore.updateWorkflow(id, {
+    name,
+    nodes: nodes && withLibraryOfTargets(nodes, stored?.nodes),
+  });
 }
 
 function deleteWorkflow(id: string): void {
+  if (workflowStore.listUnfinishedRuns().some(({ workflowId }) => workflowId === id)) {
+    throw new AppError("E_STATE", "这个工作流还有运行没有结束，请先完成或取消那次运行，再删除");
+  }
   workflowStore.deleteWorkflow(id);
   workflowStore.deleteRunsByWorkflow(id);
 }

@@ -18,10 +18,8 @@ export function initialStates(nodes: WorkflowNodeDef[], skipNodeIds: string[] = 
 }
 
 /** States belong to nodes by position: in another chain, a check that never ran could count as done. */
-export function assertSameChain({ nodes }: WorkflowDef, { nodeStates }: WorkflowRun): void {
-  const isSame =
-    nodes.length === nodeStates.length && nodes.every(({ id }, at) => id === nodeStates[at]?.nodeId);
-  if (!isSame) throw new AppError("E_STATE", "工作流的节点已被修改，本次运行无法继续，请重新运行");
+export function isSameChain({ nodes }: WorkflowDef, { nodeStates }: WorkflowRun): boolean {
+  return nodes.length === nodeStates.length && nodes.every(({ id }, at) => id === nodeStates[at]?.nodeId);
 }
 
 /** From the local "2025-03-07 09:05:01" and "去重 → 入库": "20250307-090501-去重___入库". */

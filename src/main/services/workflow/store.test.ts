@@ -4,8 +4,8 @@ import { WorkflowStore } from "./store";
 
 it("applies each field of a run's patch by its own rule", () => {
   const store = new WorkflowStore(openTestDb());
-  const { id: workflowId } = store.createWorkflow("入库", []);
-  const { id } = store.createRun(workflowId, "/source", "/run", [{ nodeId: "a", status: "pending" }]);
+  const workflow = store.createWorkflow("入库", []);
+  const { id } = store.createRun(workflow, "/source", "/run", [{ nodeId: "a", status: "pending" }]);
   const ended = {
     status: "failed",
     currentNodeIdx: 2,

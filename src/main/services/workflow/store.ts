@@ -6,20 +6,27 @@ import { type DbService, dbService } from "@main/services/db";
 import type { WorkflowDef, WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } from "@shared/types";
 
 type WorkflowRow = Omit<WorkflowDef, "nodes"> & { nodes: string };
-type RunRow = Omit<WorkflowRun, "nodeStates" | "error"> & { nodeStates: string; error: string | null };
+type RunRow = Omit<WorkflowRun, "nodes" | "nodeStates" | "error"> & {
+  nodes: string;
+  nodeStates: string;
+  error: string | null;
+};
 
 /** An absent field keeps its value. Null clears the error, but never the finish time. */
 export type RunPatch = Partial<
-  Pick<WorkflowRun, "status" | "currentNodeIdx" | "nodeStates" | "finishedAt"> & { error: string | null }
+  Pick<WorkflowRun, "status" | "currentNodeIdx" | "nodes" | "nodeStates" | "finishedAt"> & {
+    error: string | null;
+  }
 >;
 
 const SELECT_WORKFLOWS =
   "SELECT id, name, nodes, created_at AS createdAt, updated_at AS updatedAt FROM workflows";
 
-/** The join also hides the runs of a preset that is gone. */
+/** The join also hides the runs of a preset that is gone. Runs of an older version have no nodes of their own. */
 const SELECT_RUNS = `
   SELECT r.id, r.workflow_id AS workflowId, w.name AS workflowName, r.status, r.source_dir AS sourceDir,
-         r.run_dir AS runDir, r.current_node_idx AS currentNodeIdx, r.node_states AS nodeStates, r.error,
+         r.run_dir AS runDir, r.current_node_idx AS currentNodeIdx, coalesce(r.nodes, w.nodes) AS nodes,
+         r.node_states AS nodeStates, r.error,
          r.created_at AS createdAt, r.updated_at AS updatedAt, r.finished_at AS finishedAt
   FROM workflow_runs r JOIN workflows w ON w.id = r.workflow_id`;
 
@@ -28,7 +35,12 @@ function toWorkflow(row: WorkflowRow): WorkflowDef {
 }
 
 function toRun({ error, ...row }: RunRow): WorkflowRun {
-  return { ...row, nodeStates: storedList(row.nodeStates), ...(error !== null && { error }) };
+  return {
+    ...row,
+    nodes: storedList(row.nodes),
+    nodeStates: storedList(row.nodeStates),
+    ...(error !== null && { error }),
+  };
 }
 
 export class WorkflowStore {
@@ -70,7 +82,7 @@ export class WorkflowStore {
   }
 
   createRun(
-    workflowId: string,
+    { id: workflowId, nodes }: WorkflowDef,
     sourceDir: string,
     runDir: string,
     nodeStates: WorkflowNodeRunState[],
@@ -78,9 +90,9 @@ export class WorkflowStore {
     const id = randomUUID();
     this.dbService.connection
       .prepare(`
-        INSERT INTO workflow_runs (id, workflow_id, status, source_dir, run_dir, node_states)
-        VALUES (?, ?, 'running', ?, ?, ?)`)
-      .run(id, workflowId, sourceDir, runDir, JSON.stringify(nodeStates));
+        INSERT INTO workflow_runs (id, workflow_id, status, source_dir, run_dir, nodes, node_states)
+        VALUES (?, ?, 'running', ?, ?, ?, ?)`)
+      .run(id, workflowId, sourceDir, runDir, JSON.stringify(nodes), JSON.stringify(nodeStates));
     return this.readBackRun(id);
   }
 
@@ -107,18 +119,30 @@ export class WorkflowStore {
       .map(toRun);
   }
 
-  updateRun(id: string, { status, currentNodeIdx, nodeStates, error, finishedAt }: RunPatch): WorkflowRun {
+  /** The folders that an unfinished run still reads, and those of a failed one, which can be retried. */
+  listNeededFolders(): string[] {
+    return this.dbService.connection
+      .prepare<[], string>(`
+        SELECT run_dir FROM workflow_runs WHERE status IN ('running', 'waiting', 'failed')
+        UNION SELECT source_dir FROM workflow_runs WHERE status IN ('running', 'waiting', 'failed')`)
+      .pluck()
+      .all();
+  }
+
+  updateRun(id: string, patch: RunPatch): WorkflowRun {
+    const { status, currentNodeIdx, nodes, nodeStates, error, finishedAt } = patch;
     this.dbService.connection
       .prepare(`
         UPDATE workflow_runs SET
           status = coalesce(@status, status), current_node_idx = coalesce(@currentNodeIdx, current_node_idx),
-          node_states = coalesce(@nodeStates, node_states), error = iif(@keepsError, error, @error),
+          nodes = coalesce(@nodes, nodes), node_states = coalesce(@nodeStates, node_states), error = iif(@keepsError, error, @error),
           finished_at = coalesce(@finishedAt, finished_at), updated_at = datetime('now')
         WHERE id = @id`)
       .run({
         id,
         status: status ?? null,
         currentNodeIdx: currentNodeIdx ?? null,
+        nodes: nodes ? JSON.stringify(nodes) : null,
         nodeStates: nodeStates ? JSON.stringify(nodeStates) : null,
         keepsError: Number(error === undefined),
         error: error ?? null,

@@ -3,19 +3,18 @@ import { Badge, Button } from "@renderer/components/ui";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
-import { RunRow } from "@renderer/modules/workflow";
+import { RunRow, useRuns } from "@renderer/modules/workflow";
 import type { WorkflowDef } from "@shared/types";
 import { timeSince } from "./rules";
 
 const SHOWN_PRESETS = 4;
 
 const listPresets = () => invoke("workflow:list");
-const listRuns = () => invoke("workflow:run-list", { limit: 5 });
 
 export function WorkflowSection() {
   const revision = usePageVisible();
   const { data: presets = [] } = useQuery(listPresets, { revision });
-  const { data: runs = [] } = useQuery(listRuns, { revision });
+  const { data: runs = [] } = useRuns(5);
 
   return (
     <section className="card flex flex-col gap-3 rounded-xl p-5">

@@ -3,10 +3,11 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import type { WorkflowDef, WorkflowNodeDef } from "@shared/types";
+import { MODULE_LABELS } from "@shared/workflow";
 import { ArrowDown, ArrowUp, X } from "lucide-react";
 import { useState } from "react";
 import { CONFIG_PANELS } from "./config-panels";
-import { ALL_MODULES, createNode, lacksTargetSize, MODULE_LABELS, moveNode } from "./rules";
+import { ALL_MODULES, createNode, lacksTargetSize, moveNode } from "./rules";
 import { ViewHeader } from "./view-header";
 
 /** Works on a copy: nothing is stored before "保存". */

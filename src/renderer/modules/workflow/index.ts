@@ -1,6 +1,7 @@
 import type { AppModuleDefinition } from "@shared/module";
 
 export { RunRow } from "./run-row";
+export { useRuns } from "./use-runs";
 
 export const workflowModule: AppModuleDefinition = {
   id: "workflow",

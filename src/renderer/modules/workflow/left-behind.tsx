@@ -1,11 +1,11 @@
 import { Notice } from "@renderer/components/ui";
-import type { WorkflowNodeDef, WorkflowRun } from "@shared/types";
-import { MODULE_LABELS } from "./rules";
+import type { WorkflowRun } from "@shared/types";
+import { MODULE_LABELS } from "@shared/workflow";
 
 /** A run reads as done even when some of its images did not reach the end. */
-export function LeftBehind({ run, nodes }: { run: WorkflowRun; nodes: WorkflowNodeDef[] }) {
+export function LeftBehind({ run }: { run: WorkflowRun }) {
   const lines = run.nodeStates.flatMap(({ nodeId, leftBehind = [] }, position) => {
-    const moduleId = nodes.find(({ id }) => id === nodeId)?.moduleId;
+    const moduleId = run.nodes.find(({ id }) => id === nodeId)?.moduleId;
     const step = `第 ${position + 1} 步${moduleId ? `（${MODULE_LABELS[moduleId]}）` : ""}`;
     return leftBehind.map(({ file, error }) => `${step}${file}：${error}`);
   });

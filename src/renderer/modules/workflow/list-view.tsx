@@ -1,23 +1,23 @@
 import { Button, ListPlaceholder } from "@renderer/components/ui";
-import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
 import { toastFailure } from "@renderer/stores/toast-store";
 import type { WorkflowDef, WorkflowRun } from "@shared/types";
-import { fmtDateTime, MODULE_LABELS } from "./rules";
+import { MODULE_LABELS } from "@shared/workflow";
+import { fmtDateTime } from "./rules";
 import { RunRow } from "./run-row";
+import { useRuns } from "./use-runs";
 import { loadRunView, type View } from "./use-view";
 import { ViewHeader } from "./view-header";
 
 type Open = (view: View) => void;
 
 const listPresets = () => invoke("workflow:list");
-const listRuns = () => invoke("workflow:run-list", { limit: 10 });
 
 export function ListView({ onOpen }: { onOpen: Open }) {
   const presets = useQuery(listPresets, { onError: toastFailure });
-  const history = useQuery(listRuns, { revision: usePageVisible() });
+  const history = useRuns(10);
 
   const remove = (id: string) =>
     attempt(async () => {

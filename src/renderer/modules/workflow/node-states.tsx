@@ -1,9 +1,11 @@
 import { Button } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import type { WorkflowNodeDef, WorkflowNodeRunState, WorkflowNodeStatus, WorkflowRun } from "@shared/types";
+import { MODULE_LABELS } from "@shared/workflow";
 import { clsx } from "clsx";
-import { isUnfinished, MODULE_LABELS } from "./rules";
+import { isUnfinished } from "./rules";
 
 const STATUS_TEXTS: Record<WorkflowNodeStatus, string> = {
   pending: "等待",
@@ -14,12 +16,12 @@ const STATUS_TEXTS: Record<WorkflowNodeStatus, string> = {
   failed: "失败",
 };
 
-/** A node that has been taken out of the preset since has no row, but keeps its number. */
-export function NodeStates({ run, nodes }: { run: WorkflowRun; nodes: WorkflowNodeDef[] }) {
+/** In a run of an older version, a node that has been taken out of the preset since has no row. */
+export function NodeStates({ run }: { run: WorkflowRun }) {
   return (
     <ol className="flex flex-col gap-2">
       {run.nodeStates.map((state, position) => {
-        const node = nodes.find(({ id }) => id === state.nodeId);
+        const node = run.nodes.find(({ id }) => id === state.nodeId);
         return node && <NodeState key={node.id} {...{ run, node, state, position }} />;
       })}
     </ol>
@@ -67,6 +69,7 @@ function NodeState({ run, node, state, position }: NodeStateProps & { position: 
 /** A cancelled run keeps the states of its nodes, and would refuse every one of these. */
 function NodeActions({ run, node, state: { status } }: NodeStateProps) {
   const ids = { runId: run.id, nodeId: node.id };
+  const isPartner = useIsPartnerMachine();
 
   if (status === "failed" && run.status === "failed") {
     return (
@@ -76,6 +79,7 @@ function NodeActions({ run, node, state: { status } }: NodeStateProps) {
     );
   }
   if (status !== "waiting" || !isUnfinished(run)) return null;
+  if (isPartner) return <span className="text-xs text-gray-400">断开与主机的连接后，再来决策</span>;
 
   const openReview = () => {
     window.location.hash = `/${node.moduleId}?${new URLSearchParams(ids)}`;

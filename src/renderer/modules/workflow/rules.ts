@@ -11,16 +11,6 @@ export const ALL_MODULES: WorkflowModuleId[] = [
   "import",
 ];
 
-export const MODULE_LABELS: Record<WorkflowModuleId, string> = {
-  dedupe: "去重",
-  infringement: "侵权自检",
-  convert: "裁剪尺寸",
-  removebg: "一键抠图",
-  superres: "高清放大",
-  compress: "图片压缩",
-  import: "入库",
-};
-
 export function createNode(moduleId: WorkflowModuleId): WorkflowNodeDef {
   const suffix = Math.random().toString(36).slice(2, 6).padEnd(4, "0");
   const id = `node-${Date.now()}-${suffix}`;

@@ -29,8 +29,8 @@ export function RunView({ workflow, run: initial, onClose }: RunViewProps) {
       {run ? (
         <>
           <RunFacts run={run} />
-          <NodeStates run={run} nodes={workflow.nodes} />
-          <LeftBehind run={run} nodes={workflow.nodes} />
+          <NodeStates run={run} />
+          <LeftBehind run={run} />
           {isUnfinished(run) && (
             <Button onClick={() => attempt(() => invoke("workflow:run-cancel", { runId: run.id }))}>
               取消运行

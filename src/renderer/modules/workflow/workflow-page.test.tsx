@@ -25,6 +25,7 @@ function testRun(status: WorkflowRunStatus, ...states: WorkflowNodeStatus[]) {
     workflowName: "上新",
     sourceDir: "/in",
     runDir: "/run",
+    nodes: PRESET.nodes,
     currentNodeIdx: 1,
     status,
     nodeStates,

@@ -1,7 +1,9 @@
+import { basename, dirname } from "node:path";
 import { libraryService } from "@main/services/library";
+import type { SubmittedTask } from "@main/services/task";
 import { MIB } from "@shared/bytes";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
-import type { FileFailure, NodeWaitHandle, ScannedFile, WorkflowDef, WorkflowNodeDef } from "@shared/types";
+import type { FileFailure, NodeWaitHandle, ScannedFile, WorkflowNodeDef } from "@shared/types";
 
 const OVERSIZE = `超过大小上限（${MAX_IMAGE_SIZE_BYTES / MIB} MB）`;
 
@@ -20,8 +22,11 @@ export interface NodeContext {
   /** Exists, and is empty when the node starts. The images on its first level are the next node's input. */
   outputDir: string;
   config: WorkflowNodeDef["config"];
-  workflow: WorkflowDef;
   node: WorkflowNodeDef;
+  /** Waits for the task that does the work, and has it cancelled with the run. */
+  follow<Result>(submitted: SubmittedTask<Result>): Promise<Result>;
+  /** For work that is no task. */
+  isCancelled(): boolean;
   /** The inputs that go no further although nobody decided so, by file name, each with its reason. */
   leftBehind: Map<string, string>;
 }
@@ -32,8 +37,13 @@ export async function requireImages(
   size?: { anySize: boolean },
 ): Promise<ScannedFile[]> {
   const files = await scanInput(context, size);
-  if (files.length === 0) throw new Error("输入目录没有图片");
-  return files;
+  if (files.length > 0) return files;
+  const [inner] = (await libraryService.scanImages(context.inputDir, { firstSubdirFallback: true })).files;
+  throw new Error(
+    inner
+      ? `输入目录没有图片，图片在下一层的「${basename(dirname(inner.path))}」里，请选择那个文件夹`
+      : "输入目录没有图片",
+  );
 }
 
 export async function requireImagePaths(

@@ -14,12 +14,13 @@ import { useToolModel } from "@kit/tool-models";
 import { listFiles, systemError } from "@kit/tree";
 import { node, workflows } from "@kit/workflow";
 import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
+import { connectionState, type RemoteConnection } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { removeBgService } from "@main/services/removebg";
 import { superResService } from "@main/services/superres";
 import { taskManager } from "@main/services/task";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
-import type { WorkflowRun } from "@shared/types";
+import type { WorkflowNodeDef, WorkflowRun } from "@shared/types";
 import sharp from "sharp";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { registerWorkflowIpc } from "../ipc";
@@ -133,6 +134,7 @@ describe("the convert node", () => {
     [{ customTarget: { width: 0, height: 40 } }, "全部 2 张导出失败"],
     [{ ...SQUARE, superRes: { scale: 2, mode: "upscale" } }, "全部 2 张导出失败"],
   ])("fails with %o", async (config, error) => {
+    openTestDb({ groups: [{ id: 1 }] });
     await makeImages(source, 2);
     expect(await run(source, [node("convert", config)])).toMatchObject({ status: "failed", error });
   });
@@ -153,10 +155,15 @@ describe("the import node", () => {
       ({ taskId }) => archived() > 0 && taskManager.cancel(taskId),
     );
     const failed = await run(source, [node("import", target)]);
-    expect([failed.error, archived()]).toEqual(["任务已取消", 1]);
+    expect([failed.error, archived()]).toEqual(["已取消：入库 1 张，其余 2 张没有入库", 1]);
 
     stop();
-    expect([(await retry(failed.id, "import")).status, archived()]).toEqual(["done", 3]);
+    const done = await retry(failed.id, "import");
+    expect([done.status, done.nodeStates[0]?.stats, archived()]).toEqual([
+      "done",
+      "入库 2 张，1 张已在图库中",
+      3,
+    ]);
   });
 
   it("is never done when nothing could be archived", async () => {
@@ -165,13 +172,52 @@ describe("the import node", () => {
       "入库节点需要配置 storeId / categoryId / groupId",
     );
     await makeImages(join(source, "下一层"), 1);
-    expect(await errorWith(target)).toBe("输入目录没有图片");
+    expect(await errorWith(target)).toContain("图片在下一层的「下一层」里");
     writeFileSync(join(source, "坏.png"), "no picture");
     expect(await errorWith(target)).toMatch(/^全部 1 张入库失败：./);
     await makeImages(source, 1);
     useRemoteLibrary();
     expect(await errorWith(target)).toBe("远程模式下不可执行该操作，请在主机上操作");
     expect(archived()).toBe(0);
+  });
+});
+
+describe("a chain that names a shop", () => {
+  const import1 = node("import", { storeId: 1, categoryId: 1, groupId: 1 });
+  beforeEach(() => {
+    useLibraryRoot();
+    openTestDb({ groups: [{ id: 1 }], store_category_sizes: [{ store_id: 1, category_id: 1 }] });
+  });
+
+  it("does not begin once the shop is gone, and no new shop takes its place", async () => {
+    const { id: workflowId } = await request("workflow:save", { name: "入库", nodes: [import1] });
+    const { connection } = openTestDb();
+    connection.exec("DELETE FROM stores");
+    const { lastInsertRowid } = connection
+      .prepare("INSERT INTO stores (name, code) VALUES ('新店', 'N')")
+      .run();
+
+    const starting = request("workflow:run-start", { workflowId, sourceDir: source });
+
+    await expect(starting).rejects.toThrow("「入库」的目标已被删除");
+    expect(lastInsertRowid).toBeGreaterThan(1);
+  });
+
+  it("runs in the library that it was made for, and begins nothing that a partner can't end", async () => {
+    const start = (nodes: WorkflowNodeDef[]) => run(source, nodes);
+    const crop = node("convert", { storeId: 1, categoryId: 1 });
+    const { workflowId } = await start([crop]);
+
+    connectionState.current = { baseUrl: "http://host:5231" } as RemoteConnection;
+    onTestFinished(() => void Object.assign(connectionState, { current: null }));
+    const again = () => request("workflow:run-start", { workflowId, sourceDir: source });
+    await expect(again()).rejects.toThrow("「裁剪尺寸」的目标店铺属于本机的图库");
+    await expect(start([node("compress"), import1])).rejects.toThrow("连接主机期间不能运行「入库」");
+    const { id } = await request("workflow:save", { name: "主机的", nodes: [crop] });
+
+    connectionState.current = null;
+    const elsewhere = request("workflow:run-start", { workflowId: id, sourceDir: source });
+    await expect(elsewhere).rejects.toThrow("属于主机 http://host:5231 的图库");
   });
 });
 
@@ -200,6 +246,16 @@ describe("the duplicate node", () => {
     const done = await decide(waiting, "dedupe", { exclude: ["design-0001.png"] });
 
     expect([done.status, listFiles(outputOf(done))]).toEqual(["done", ["design-0002.png"]]);
+  });
+
+  it("names a picture that went missing during the review, and keeps the rest", async () => {
+    const waiting = await run(source, [node("dedupe")]);
+    rmSync(paths[0]!);
+
+    const done = await decide(waiting, "dedupe");
+
+    expect([done.status, listFiles(outputOf(done))]).toEqual(["done", ["design-0002.png"]]);
+    expect(done.nodeStates[0]?.leftBehind).toMatchObject([{ file: "design-0001.png" }]);
   });
 
   it.each<[string, (other: string) => unknown]>([

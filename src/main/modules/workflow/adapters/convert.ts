@@ -7,6 +7,7 @@ import { compressPicture, encodePicture, upscalePicture } from "@main/modules/co
 import { galleryRepository } from "@main/modules/gallery";
 import { logWarn } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
+import { TaskCancelledError } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import { outputStem } from "@shared/output-names";
 import type { ConvertNodeConfig, PixelSize, SuperResScale } from "@shared/types";
@@ -23,6 +24,7 @@ export const convertAdapter: NodeAdapter = {
 
     let failures = 0;
     for (const [index, { path, filename }] of files.entries()) {
+      if (context.isCancelled()) throw new TaskCancelledError();
       try {
         const bytes = await convertImage(path, target, config);
         const stem = outputStem(filenameTemplate, { filename, index });

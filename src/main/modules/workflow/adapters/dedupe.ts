@@ -3,14 +3,15 @@ import { OutputFolder } from "@main/modules/batch";
 import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { DedupeExportParams, DedupeFile, DedupeResultV2, ScannedFile } from "@shared/types";
-import { leaveBehind, type NodeAdapter, scanInput } from "./adapter";
+import { leaveBehind, type NodeAdapter, type NodeContext, requireImages, scanInput } from "./adapter";
 
 const NO_RESULT = "没有可导出的去重结果，请先运行去重";
 
 export const dedupeAdapter: NodeAdapter = {
   async run(context) {
-    await scanInput(context);
-    const { scannedAt, failed } = await submitDedupeTask({ folder: context.inputDir, mode: "self" }).promise;
+    await requireImages(context);
+    const check = submitDedupeTask({ folder: context.inputDir, mode: "self" });
+    const { scannedAt, failed } = await context.follow(check);
     leaveBehind(context, failed);
     return { resultId: scannedAt };
   },
@@ -28,7 +29,7 @@ export const dedupeAdapter: NodeAdapter = {
     if (!isOwn && !coversEnough(result, files)) throw new Error(NO_RESULT);
 
     // The node's own result need not prove itself by files that the seller has excluded, and may have deleted.
-    const compared = await matchCandidates(collectKeptFiles(result, isOwn ? exclude : []), files);
+    const compared = await matchCandidates(collectKeptFiles(result, isOwn ? exclude : []), files, leftBehind);
     leaveBehind(context, result.failed);
     for (const { filename } of compared) leftBehind.delete(filename);
 
@@ -46,14 +47,19 @@ function coversEnough({ mode, total }: DedupeResultV2, inputs: ScannedFile[]): b
 }
 
 /** The node's own files that the result is about. One stranger, and it is the result of another batch. */
-async function matchCandidates(candidates: DedupeFile[], inputs: ScannedFile[]): Promise<ScannedFile[]> {
+async function matchCandidates(
+  candidates: DedupeFile[],
+  inputs: ScannedFile[],
+  leftBehind: NodeContext["leftBehind"],
+): Promise<ScannedFile[]> {
   const inputsByName = new Map(inputs.map((input) => [input.filename, input]));
   const matched: ScannedFile[] = [];
   for (const { file, path } of candidates) {
     const input = inputsByName.get(file);
     const candidate = await stat(path).catch(() => null);
-    if (!input || input.sizeBytes !== candidate?.size) throw new Error(NO_RESULT);
-    matched.push(input);
+    if (!candidate) leftBehind.set(file, "文件在审核期间被移走或删除");
+    else if (input?.sizeBytes !== candidate.size) throw new Error(NO_RESULT);
+    else matched.push(input);
   }
   return matched;
 }

@@ -1,7 +1,7 @@
 import { ImportTask, VECTOR_FAILED } from "@main/modules/import";
 import { assertLocalLibrary } from "@main/services/connection-state";
-import { TaskCancelledError, taskManager } from "@main/services/task";
-import type { ImportParams, ImportSummary } from "@shared/types";
+import { taskManager } from "@main/services/task";
+import type { ImportParams } from "@shared/types";
 import { leaveBehind, type NodeAdapter, requireImages } from "./adapter";
 
 export const importAdapter: NodeAdapter = {
@@ -14,29 +14,21 @@ export const importAdapter: NodeAdapter = {
     await requireImages(context);
 
     const params = { folder: inputDir, storeId, categoryId, groupId, batchReplace };
-    const { total, imported, replaced, failed } = await importWhole(params);
+    const { total, imported, replaced, skippedDuplicate, cancelled, failed } = await context.follow(
+      taskManager.submit(new ImportTask(params)),
+    );
     leaveBehind(
       context,
       failed.filter(({ error }) => !error.startsWith(VECTOR_FAILED)),
     );
+    const archived = imported + replaced;
+    // An import that is cancelled while it copies ends as finished, with what it has archived so far.
+    if (cancelled) throw new Error(`已取消：入库 ${archived} 张，其余 ${cancelled} 张没有入库`);
     // No later node would notice, and the run would read as done.
-    if (imported + replaced === 0 && failed.length === total) {
+    if (archived === 0 && failed.length === total) {
       throw new Error(`全部 ${total} 张入库失败：${failed[0]?.error}`);
     }
+    const known = skippedDuplicate > 0 ? `，${skippedDuplicate} 张已在图库中` : "";
+    context.setStats(`入库 ${archived} 张${known}`);
   },
 };
-
-/** An import that is cancelled while it copies ends as finished, with what it has archived so far. */
-async function importWhole(params: ImportParams): Promise<ImportSummary> {
-  const task = new ImportTask(params);
-  let wasCancelled = false;
-  const summary = await taskManager.submit({
-    type: task.type,
-    run: (ctx) =>
-      task.run(ctx).finally(() => {
-        wasCancelled = ctx.isCancelled();
-      }),
-  }).promise;
-  if (wasCancelled) throw new TaskCancelledError();
-  return summary;
-}

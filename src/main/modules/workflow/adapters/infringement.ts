@@ -28,7 +28,7 @@ export const infringementAdapter: NodeAdapter = {
     }: Partial<InfringementNodeConfig> = context.config;
     const paths = await requireImagePaths(context);
     const task = new InfringementTask({ paths, local, cloud, cloudServices, preset });
-    const { batchId } = await taskManager.submit(task).promise;
+    const { batchId } = await context.follow(taskManager.submit(task));
 
     const summary = summaryOfBatch(batchId);
     if (!summary) throw new Error("侵权检测未产生结果");

@@ -38,7 +38,7 @@ function toolAdapter<Params extends BatchParams>(
       const options = config as Partial<Params>;
       const paths = await requireImagePaths(context, { anySize: true });
       const task = createTask({ paths, outputDir, filenameTemplate: options.filenameTemplate }, options);
-      leaveBehind(context, (await taskManager.submit(task).promise).failed);
+      leaveBehind(context, (await context.follow(taskManager.submit(task))).failed);
     },
   };
 }

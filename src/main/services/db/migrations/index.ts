@@ -26,6 +26,8 @@ import { fileStamps } from "./0025-file-stamps";
 import { riskCompositions } from "./0026-risk-compositions";
 import { reviewWithdrawn } from "./0027-review-withdrawn";
 import { withdrawSlips } from "./0028-withdraw-slips";
+import { lastingIds } from "./0029-lasting-ids";
+import { runNodes } from "./0030-run-nodes";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -63,4 +65,6 @@ export const migrations: readonly Migration[] = [
   riskCompositions,
   reviewWithdrawn,
   withdrawSlips,
+  lastingIds,
+  runNodes,
 ];
