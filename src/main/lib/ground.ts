@@ -53,6 +53,11 @@ export async function chooseGround(
   return grey(needsContrast && grounds.includes(0) ? 0 : lightest);
 }
 
+/** Whether nothing of a transparent picture is to be seen on white: white lettering leaves an empty sheet. */
+export async function vanishesOnWhite(picture: string | Buffer): Promise<boolean> {
+  return (await chooseGround(picture)).r === BLACK_GROUND.r;
+}
+
 /** An alpha channel alone says little: many opaque pictures have one. */
 export async function isTransparent(picture: string | Buffer): Promise<boolean> {
   return (await sharp(picture).metadata()).hasAlpha && !(await sharp(picture).stats()).isOpaque;

@@ -1,5 +1,5 @@
 import { withDensityOf } from "@main/lib/density";
-import { BLACK_GROUND, chooseGround } from "@main/lib/ground";
+import { vanishesOnWhite } from "@main/lib/ground";
 import { FULL_COLOUR, openOwnPicture } from "@main/lib/raster";
 import { type BatchInput, forEachInput, type OutputFolder, openBatch, readInput } from "@main/modules/batch";
 import { logInfo } from "@main/services/logger";
@@ -50,7 +50,7 @@ export class SuperResTask implements Task<SuperResSummary> {
     );
 
     const source = await readInput(input.path);
-    if (format !== "png" && (await chooseGround(source)).r === BLACK_GROUND.r) {
+    if (format !== "png" && (await vanishesOnWhite(source))) {
       throw new AppError("E_PARAM", "浅色图案在 JPG 的白底上看不见，请把「格式」改为 PNG 后重试");
     }
     const { buf, downscaled } = await superResService.processBuffer(

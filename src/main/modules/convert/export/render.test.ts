@@ -190,7 +190,8 @@ describe("the background", () => {
         "ink.png",
       );
 
-      const file = await render({ srcPath, scaleX: 1.3, scaleY: 1.3, rotation }, { format: "jpg" });
+      const onWhite = { format: "jpg", background: "#ffffff" } as const;
+      const file = await render({ srcPath, scaleX: 1.3, scaleY: 1.3, rotation }, onWhite);
 
       expect(file.data.reduce((darkest, value) => Math.min(darkest, value))).toBeGreaterThan(250);
     },

@@ -1,6 +1,7 @@
 import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
+import { makeDesign, WHITE_LETTERING } from "@kit/designs";
 import { makeImage } from "@kit/images";
 import { request, testShell } from "@kit/shell";
 import { runTask, taskEnd } from "@kit/tasks";
@@ -187,6 +188,17 @@ it.each([
   });
   expect(sizeOfFile()).toBeLessThanOrEqual(thresholdBytes);
   expect(await describeFile(`b.${format}`)).toBe(`${content} 40×40`);
+});
+
+it("counts no white sheet as exported", async () => {
+  await openBoards({ "a.png": {}, "b.png": { bgColor: "#000000" } });
+  for (const { srcPath } of session.items) await makeDesign(srcPath, WHITE_LETTERING);
+
+  const { exported, failed } = await runExport({ ...NO_BLEED, format: "jpg" });
+
+  expect(exported).toBe(1);
+  expect(failed).toEqual([{ file: "a.png", error: expect.stringContaining("白底上看不见") }]);
+  expect(listFiles(outputDir)).toEqual(["b.jpg"]);
 });
 
 it("keeps a file that the model's input limit would leave smaller, and says why", async () => {
