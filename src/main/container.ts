@@ -28,6 +28,7 @@ import { applyServerModeSettings, stopServer } from "./server-host";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { writeFailure } from "./services/fs-guard";
+import { closeLibrary, openLibrary } from "./services/library";
 import { logInfo, logWarn } from "./services/logger";
 import { purgeUnfinishedDownloads } from "./services/model-download";
 import { stopModelThreads } from "./services/onnx";
@@ -77,6 +78,7 @@ const START_UP: Step[] = [
   () => startTempSweeper((maxIdleMs) => convertService.sweepStaleSessions(maxIdleMs)),
   openDatabase,
   recallHostCopy,
+  openLibrary,
   settleSwapAtStart,
   migrateCovers,
   purgeRemoveBgLeftovers,
@@ -97,6 +99,7 @@ const SHUTDOWN: Step[] = [
   stopServer,
   () => taskManager.drain(),
   releaseModels,
+  closeLibrary,
   () => dbService.close(),
   discardUnpackedPackages,
 ];

@@ -47,7 +47,13 @@ for (const [owner, names] of crashAtStep ? CHANGES : []) {
   for (const name of names) {
     const change = owner[name];
     owner[name] = (...args) => {
-      const isBelow = args.some((path) => typeof path === "string" && path.startsWith(crashAtStep.below));
+      // That the library is open is noted at every start, before any operation.
+      const isBelow = args.some(
+        (path) =>
+          typeof path === "string" &&
+          path.startsWith(crashAtStep.below) &&
+          !path.includes(".gravomi-library"),
+      );
       const isIdle = /^(unlink|rm)/.test(name) && !fs.existsSync(args[0]);
       if (isBelow && !isIdle && ++steps === crashAtStep.step) process.kill(process.pid, "SIGKILL");
       const result = change(...args);

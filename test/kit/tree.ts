@@ -18,13 +18,16 @@ export function readTree(root: string): Tree {
   return Object.fromEntries(listFiles(root).map((file) => [file, readFileSync(join(root, file), "utf8")]));
 }
 
+/** With it a running application says that it has the library open. */
+const OPEN_MARK = /^open-[0-9a-f]{12}\.json$/;
+
 /** The paths of `readTree` alone, sorted. */
 export function listFiles(root: string, below = ""): string[] {
   return readdirSync(join(root, below), { withFileTypes: true })
     .flatMap((entry) => {
       const relPath = posix.join(below, entry.name);
       if (entry.isDirectory()) return listFiles(root, relPath);
-      return entry.isFile() ? [relPath] : [];
+      return entry.isFile() && !OPEN_MARK.test(entry.name) ? [relPath] : [];
     })
     .sort();
 }

@@ -5,11 +5,13 @@ import { isPartnerMachine } from "./remote-store";
 interface LibraryFolderState {
   /** The library's folder, for as long as it is not there: its drive may be unplugged. */
   missingRoot: string | null;
+  /** Another computer that has it open, which keeps this one from changing anything. */
+  openOn: string | null;
 }
 
 const RECHECK_MS = 3000;
 
-export const useLibraryFolderStore = create<LibraryFolderState>(() => ({ missingRoot: null }));
+export const useLibraryFolderStore = create<LibraryFolderState>(() => ({ missingRoot: null, openOn: null }));
 
 let watch: Promise<void> | undefined;
 
@@ -32,4 +34,12 @@ async function findMissingRoot(): Promise<string | null> {
   if (isPartnerMachine()) return null;
   const status = await invokeLocal("library:status").catch(() => null);
   return status?.configured && !status.exists ? status.root : null;
+}
+
+/** Learns of it now, and of every change from now on. */
+export async function watchOtherComputers(): Promise<void> {
+  const show = (openOn: string | null) => useLibraryFolderStore.setState({ openOn });
+  window.api.on("library:open-elsewhere", ({ computer }) => show(computer));
+  const status = await invokeLocal("library:status").catch(() => null);
+  if (status?.openOn) show(status.openOn);
 }

@@ -18,7 +18,12 @@ export interface AppChannels {
   /** Answers when the download has ended, as the request that began it does; null when there is none. */
   "downloads:wait": { args: [{ kind: DownloadKind }]; result: DownloadedModel | null };
 
-  "library:status": { args: []; result: { configured: boolean; exists: boolean; root: string } };
+  /** `openOn` names another computer that has the folder open. Until the user insists, nothing is written. */
+  "library:status": {
+    args: [];
+    result: { configured: boolean; exists: boolean; root: string; openOn?: string };
+  };
+  "library:open-anyway": { args: []; result: Nothing };
 
   /** How many designs the library has, and how many of them lie in this folder. */
   "library:count-designs": { args: [{ root: string }]; result: { archived: number; found: number } };

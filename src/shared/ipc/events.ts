@@ -11,6 +11,8 @@ export interface IpcEventMap {
   "task:cancelled": TaskEvent;
 
   "settings:changed": AppSettings;
+  /** Another computer has begun or ceased to keep this one from writing the library. */
+  "library:open-elsewhere": { computer: string | null };
   "capabilities:changed": CapabilityStatus;
 
   "embedding:download-progress": DownloadProgress & { modelId?: string; kind?: string };

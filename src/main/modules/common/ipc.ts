@@ -11,7 +11,7 @@ import {
   markUnsignedGuideShown,
   shouldShowUnsignedGuide,
 } from "@main/services/first-run";
-import { countDesignsAt } from "@main/services/library";
+import { countDesignsAt, openLibraryAnyway } from "@main/services/library";
 import { endOfDownload, runningDownloads } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
 import { submitSyncTask, syncService } from "@main/services/sync";
@@ -29,6 +29,7 @@ export function registerCommonIpc(): void {
   settingsService.onSecretsBack = applyCredentials;
   ipcHandle("library:status", libraryStatus);
   ipcHandle("library:count-designs", ({ root }) => countDesignsAt(root));
+  ipcHandle("library:open-anyway", openLibraryAnyway);
   ipcHandle("server:status", getServerStatus);
 
   ipcHandle("app:open-external", ({ url }) => openExternalLink(url));

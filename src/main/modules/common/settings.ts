@@ -3,9 +3,10 @@ import { pathExists } from "@main/lib/files";
 import { autoRebuildIfStale } from "@main/modules/embedding";
 import { applyServerModeSettings } from "@main/server-host";
 import { announceCapabilities } from "@main/services/capabilities";
+import { connectionState } from "@main/services/connection-state";
 import { embeddingService } from "@main/services/embedding";
 import { fsGuardService } from "@main/services/fs-guard";
-import { isRootPresent, markChosenRoot } from "@main/services/library";
+import { isRootPresent, markChosenRoot, openLibrary } from "@main/services/library";
 import { describeError, logError } from "@main/services/logger";
 import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
@@ -35,7 +36,7 @@ const SUPERRES_FIELDS = [
 const SIDE_EFFECTS: readonly SideEffect[] = [
   {
     fields: ["libraryRoot"],
-    apply: () => markChosenRoot(settingsService.getAll().libraryRoot),
+    apply: () => markChosenRoot(settingsService.getAll().libraryRoot).then(openLibrary),
     failure: "初始化图库文件夹失败",
   },
   { fields: EMBEDDING_FIELDS, apply: () => embeddingService.reload(), failure: "重载模型失败" },
@@ -91,7 +92,8 @@ async function applyAndAnnounce(patch: Partial<AppSettings>): Promise<AppSetting
 export async function libraryStatus(): Promise<IpcData<"library:status">> {
   const root = settingsService.getAll().libraryRoot;
   const configured = root !== "";
-  return { configured, exists: configured && (await isRootPresent(root)), root };
+  const openOn = connectionState.libraryOpenOn ?? undefined;
+  return { configured, exists: configured && (await isRootPresent(root)), root, openOn };
 }
 
 /** A Mac can only read a Windows disk, and every import would fail. */

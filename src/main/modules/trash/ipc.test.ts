@@ -163,7 +163,7 @@ describe("purging", () => {
 
     expect(await request("trash:purge", { ids: [`${DELETED}/a.jpg`] })).toEqual({ deleted: 1, failed: [] });
     // The code of a purged design stays used.
-    expect(readTree(root)).toEqual({ ...kept, "_thumbnails/used-codes.json": '{"L_YS_BK_":1}' });
+    expect(readTree(root)).toEqual({ ...kept, ".gravomi-library/used-codes.json": '{"L_YS_BK_":1}' });
     expect(rowsOf(db, "placements")).toMatchObject([
       { image_id: 0, status: "retired" },
       { image_id: 100, status: "orphan" },

@@ -14,6 +14,8 @@ interface ConnectionState {
   lastError: string | null;
   /** The library tables hold a host's copy. They do so without a connection too, until the restore ends. */
   snapshotActive: boolean;
+  /** Another computer that has this one's library folder open, for as long as this one must not write it. */
+  libraryOpenOn: string | null;
 }
 
 export const connectionState: ConnectionState = {
@@ -21,6 +23,7 @@ export const connectionState: ConnectionState = {
   disconnected: false,
   lastError: null,
   snapshotActive: false,
+  libraryOpenOn: null,
 };
 
 export function status(): RemoteStatus {

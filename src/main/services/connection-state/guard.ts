@@ -3,9 +3,13 @@ import { connectionState, getRemoteLibraryRoot } from "./connection";
 
 /**
  * Refuses work that must not run on a copy of a host's library: its records describe another machine's disk,
- * and the next refresh wipes whatever is written into it.
+ * and the next refresh wipes whatever is written into it. Nor on a folder that another computer is writing.
  */
 export function assertLocalLibrary(): void {
+  const { libraryOpenOn } = connectionState;
+  if (libraryOpenOn !== null) {
+    throw new AppError("E_STATE", `图库正在电脑「${libraryOpenOn}」上使用，这里暂时只能查看`);
+  }
   if (!holdsHostCopy()) return;
   const isRestoreOwed = connectionState.snapshotActive && !connectionState.current;
   throw new AppError(

@@ -1,7 +1,8 @@
 import { join } from "node:path";
-import { THUMBNAILS_FOLDER } from "./file-kinds";
 
-/** What the program itself keeps in a library. No scan, inventory or export looks beside the thumbnails. */
+/** What the program itself keeps in a library. The dot hides it from every scan. */
+export const OWN_FOLDER = ".gravomi-library";
+
 export function ownLibraryFile(root: string, filename: string): string {
-  return join(root, THUMBNAILS_FOLDER, filename);
+  return join(root, OWN_FOLDER, filename);
 }

@@ -8,10 +8,8 @@ import { holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { AppError } from "@shared/errors";
 import { isSkippedName, THUMBNAILS_FOLDER } from "./file-kinds";
+import { OWN_FOLDER } from "./own-folder";
 import { assertRootIsFolder } from "./paths";
-
-/** An empty folder. The dot hides it from every scan. */
-const CHOSEN_MARK = ".gravomi-library";
 
 export function assertRootExists(root: string): void {
   assertRootIsFolder(root);
@@ -29,7 +27,7 @@ export async function isRootPresent(root: string): Promise<boolean> {
 
 /** For a folder that the user has just chosen: however empty, it is the library from now on. */
 export async function markChosenRoot(root: string): Promise<void> {
-  if (holdsNoDesigns(root)) await mkdir(join(root, CHOSEN_MARK), { recursive: true });
+  if (holdsNoDesigns(root)) await mkdir(join(root, OWN_FOLDER), { recursive: true });
 }
 
 /** On a partner the images are the host's, and say nothing about the folder here. */
@@ -40,7 +38,7 @@ function isLeftBehind(root: string): boolean {
 /** Our own folders don't count: a preview may have been written when the drive had just gone. */
 function holdsNoDesigns(root: string): boolean {
   const names = namesIn(root);
-  if (names === null || names.includes(CHOSEN_MARK)) return false;
+  if (names === null || names.includes(OWN_FOLDER)) return false;
   // Earlier versions marked a chosen folder with an empty one for the thumbnails.
   if (names.includes(THUMBNAILS_FOLDER) && namesIn(join(root, THUMBNAILS_FOLDER))?.length === 0) return false;
   return names.every(isSkippedName);

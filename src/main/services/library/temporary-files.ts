@@ -9,6 +9,7 @@ import { writeFailure } from "@main/services/fs-guard";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { RESERVED_FOLDERS } from "./file-kinds";
+import { otherComputersIn } from "./other-computers";
 import { resolveLibraryFile } from "./paths";
 
 /** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
@@ -36,18 +37,28 @@ export async function withIncomingFolder<T>(
 export async function clearIncomingFolder(root: string): Promise<void> {
   const folder = resolveLibraryFile(root, INCOMING_FOLDER);
   if (!folder) return;
-  await removeFiles(folder, isTempName);
+  await removeFiles(folder, (await isSharedNow(root)) ? isOfThisRun : isTempName);
   await rmdir(folder).catch(() => {});
 }
 
 /** Removes what a kill left in any of our folders. Only while nothing is being imported or replaced. */
 export async function sweepLeftovers(root: string): Promise<void> {
   await clearIncomingFolder(root);
+  if (await isSharedNow(root)) return;
   for (const name of RESERVED_FOLDERS) {
     const folder = resolveLibraryFile(root, name);
     // A proxy may be in the making at any time.
     if (folder) await removeFiles(folder, isLeftFromEarlierRun);
   }
+}
+
+/** Then any file that is not ours may be one that another computer is writing. */
+async function isSharedNow(root: string): Promise<boolean> {
+  return (await otherComputersIn(root)).length > 0;
+}
+
+function isOfThisRun(filename: string): boolean {
+  return isTempName(filename) && !isLeftFromEarlierRun(filename);
 }
 
 async function removeFiles(folder: string, isOurs: (filename: string) => boolean): Promise<void> {

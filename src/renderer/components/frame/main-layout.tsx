@@ -2,6 +2,7 @@ import { ConfirmDialog } from "@renderer/components/ui";
 import { cancelLeave, confirmLeave, useNavigationStore } from "@renderer/lib/navigation/navigation";
 import { ConnectionBanner } from "./connection-banner";
 import { MissingLibraryNotice } from "./missing-library";
+import { OpenElsewhereNotice } from "./open-elsewhere";
 import { PageArea } from "./page-area";
 import { Sidebar } from "./sidebar";
 
@@ -13,6 +14,7 @@ export function MainLayout() {
       <div className="flex min-w-0 flex-1 flex-col">
         <ConnectionBanner />
         <MissingLibraryNotice />
+        <OpenElsewhereNotice />
         <PageArea />
       </div>
       <LeaveDialog />

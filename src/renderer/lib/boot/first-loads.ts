@@ -1,6 +1,6 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
-import { libraryFolderIsThere } from "@renderer/stores/library-folder-store";
+import { libraryFolderIsThere, watchOtherComputers } from "@renderer/stores/library-folder-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -21,6 +21,7 @@ export async function startFirstLoads(): Promise<void> {
     capabilities.load().catch(reportRejection),
     useTaskStore.getState().init(),
     useRemoteStore.getState().init(),
+    watchOtherComputers(),
   ]);
   await checkLibraryFolders();
 }
