@@ -11,6 +11,7 @@ import { useImportWorkbench } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { watchOtherComputers } from "@renderer/stores/library-folder-store";
 import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import type { RemoteStatus } from "@shared/api";
@@ -292,4 +293,16 @@ describe("on a partner machine", () => {
 
     expect(toastsShown()).toEqual(["error: 重连失败：超时", "error: 重连失败：连接令牌无效"]);
   });
+});
+
+it("says which computer has the library open, until the seller insists or that one leaves", async () => {
+  const api = await openWindow();
+  api.handlers["library:status"] = () => ({ configured: true, exists: true, root: "/图库", openOn: "前台" });
+  api.handlers["library:open-anyway"] = () => api.emit("library:open-elsewhere", { computer: null });
+  await settle(watchOtherComputers);
+  expect(screen.getByRole("note").textContent).toContain("电脑「前台」正在使用这个图库");
+
+  await click("仍要在这里修改");
+
+  expect(screen.queryByRole("note")).toBeNull();
 });

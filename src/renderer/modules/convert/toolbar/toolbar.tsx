@@ -1,4 +1,5 @@
 import { Button, ConfirmDialog, SegmentedControl, Select } from "@renderer/components/ui";
+import { MOD_KEY, REDO_KEYS, UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import type { BoardOp, PixelSize } from "@shared/types";
 import { type ReactNode, useState } from "react";
 import type { Cutout } from "../assist/use-cutout";
@@ -107,7 +108,7 @@ function SelectionAndHistory({ boards: { items, selected, canUndo, canRedo, acti
     <>
       <Group>
         <span
-          title="工具栏的操作与导出只作用于选中的画板；按住 Shift 或 Ctrl 点击可多选"
+          title={`工具栏的操作与导出只作用于选中的画板；按住 Shift 或 ${MOD_KEY} 点击可多选`}
           className={`px-1 tabular-nums ${selected.size > 0 ? "font-medium text-accent" : "text-gray-500"}`}
         >
           {`已选 ${selected.size} / ${items.length}`}
@@ -117,10 +118,10 @@ function SelectionAndHistory({ boards: { items, selected, canUndo, canRedo, acti
         <ToolButton onClick={actions.selectNone}>清空</ToolButton>
       </Group>
       <Group>
-        <ToolButton title="Ctrl+Z" disabled={!canUndo} onClick={actions.undo}>
+        <ToolButton title={UNDO_KEYS} disabled={!canUndo} onClick={actions.undo}>
           ↶ 撤销
         </ToolButton>
-        <ToolButton title="Ctrl+Shift+Z" disabled={!canRedo} onClick={actions.redo}>
+        <ToolButton title={REDO_KEYS} disabled={!canRedo} onClick={actions.redo}>
           ↷ 重做
         </ToolButton>
       </Group>

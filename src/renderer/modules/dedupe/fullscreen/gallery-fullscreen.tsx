@@ -1,4 +1,5 @@
 import { Badge, Button } from "@renderer/components/ui";
+import { UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { formatSimilarity } from "@shared/dedupe";
 import type { DuplicateItem, ItemDecision } from "@shared/types";
@@ -33,7 +34,7 @@ export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateI
 
   return (
     <>
-      <GroupHeader group={group} position={position} keys={`${KEYS} · Ctrl+Z 撤销`} />
+      <GroupHeader group={group} position={position} keys={`${KEYS} · ${UNDO_KEYS} 撤销`} />
       <div className="flex min-h-0 flex-1">
         <section aria-label="新图" className="flex w-[42%] shrink-0 flex-col items-center gap-1 border-r p-6">
           <NewImagePanel item={newImage} />

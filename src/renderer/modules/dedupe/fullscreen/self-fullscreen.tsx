@@ -1,5 +1,6 @@
 import { Button, SegmentedControl } from "@renderer/components/ui";
 import { useStoredPreference } from "@renderer/lib/hooks/use-stored-preference";
+import { UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useState } from "react";
 import { unlessOnButton } from "../review/use-review-keyboard";
@@ -106,7 +107,7 @@ function BottomBar({ undecided, onKeepAll, onConfirm }: BottomBarProps) {
         </Button>
         <Button onClick={leaveFullscreen}>返回列表 (Esc)</Button>
       </div>
-      <p className="text-right text-gray-500">Ctrl+Z 撤销</p>
+      <p className="text-right text-gray-500">{`${UNDO_KEYS} 撤销`}</p>
     </footer>
   );
 }

@@ -1,4 +1,5 @@
 import { Button, Dialog } from "@renderer/components/ui";
+import { REDO_KEYS, UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useReviewStore } from "../store/review-store";
 import { useReviewKeyboard } from "./use-review-keyboard";
 
@@ -7,8 +8,8 @@ const SHORTCUTS: [keys: string, description: string][] = [
   ["Enter / F", "进入当前组全屏审核"],
   ["A", "当前组全部保留"],
   ["← / →", "上一个 / 下一个组"],
-  ["Ctrl+Z", "撤销"],
-  ["Ctrl+Shift+Z", "重做"],
+  [UNDO_KEYS, "撤销"],
+  [REDO_KEYS, "重做"],
   ["?", "打开快捷键面板"],
   ["Esc", "关闭面板 / 返回列表态"],
   ["— 全屏（自去重）—", ""],

@@ -1,4 +1,5 @@
 import { Button, ConfirmDialog, SegmentedControl } from "@renderer/components/ui";
+import { REDO_KEYS, UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useState } from "react";
 import { countLostToRecommendations } from "../store/decisions";
 import { review, useReviewStore } from "../store/review-store";
@@ -45,7 +46,7 @@ export function ReviewToolbar() {
         <Button
           data-repeats
           size="sm"
-          title="撤销 (Ctrl+Z)"
+          title={`撤销 (${UNDO_KEYS})`}
           disabled={history.length === 0}
           onClick={store.undo}
         >
@@ -54,7 +55,7 @@ export function ReviewToolbar() {
         <Button
           data-repeats
           size="sm"
-          title="重做 (Ctrl+Shift+Z)"
+          title={`重做 (${REDO_KEYS})`}
           disabled={redoStack.length === 0}
           onClick={store.redo}
         >
@@ -64,7 +65,7 @@ export function ReviewToolbar() {
         <Button size="sm" className="text-danger" onClick={store.batchExcludeAll} {...texts.exclude} />
       </div>
       <p className="mt-1.5 text-2xs text-gray-500">
-        ←/→ 切组 · Enter 全屏审核 · A 全保留 · Ctrl+Z 撤销 · ? 全部快捷键
+        {`←/→ 切组 · Enter 全屏审核 · A 全保留 · ${UNDO_KEYS} 撤销 · ? 全部快捷键`}
       </p>
     </div>
   );

@@ -1,4 +1,5 @@
 import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
+import { REDO_KEYS, UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { clsx } from "clsx";
@@ -100,7 +101,10 @@ function HistoryButtons() {
 
   return (
     <>
-      <Tooltip placement="left" text={canUndo ? "撤销上一步筛选变更（⌘Z / Ctrl+Z）" : "没有可撤销的筛选变更"}>
+      <Tooltip
+        placement="left"
+        text={canUndo ? `撤销上一步筛选变更（${UNDO_KEYS}）` : "没有可撤销的筛选变更"}
+      >
         <IconButton
           data-repeats
           icon={Undo2}
@@ -111,10 +115,7 @@ function HistoryButtons() {
           onClick={undoFilter}
         />
       </Tooltip>
-      <Tooltip
-        placement="left"
-        text={canRedo ? "重做筛选变更（⌘⇧Z / Ctrl+Shift+Z）" : "没有可重做的筛选变更"}
-      >
+      <Tooltip placement="left" text={canRedo ? `重做筛选变更（${REDO_KEYS}）` : "没有可重做的筛选变更"}>
         <IconButton
           data-repeats
           icon={Redo2}
