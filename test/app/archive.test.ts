@@ -21,9 +21,11 @@ function register(app: TestApp, { unregistered }: SyncReport) {
   return app.request("sync:apply", { registerUnregistered, removeMissing: [], updateMoved: [] });
 }
 
-/** The bytes of everything in the library but previews and sidecars, by path. */
+/** The bytes of everything in the library but previews, sidecars and the program's notes, by path. */
 function designsIn(root: string): Record<string, Buffer> {
-  const files = listFiles(root).filter((file) => !/^_thumbnails|^_proxy|\.meta\.json$/.test(file));
+  const files = listFiles(root).filter(
+    (file) => !/^_thumbnails|^_proxy|^\.gravomi-library|\.meta\.json$/.test(file),
+  );
   return Object.fromEntries(files.map((file) => [file, readFileSync(join(root, file))]));
 }
 
