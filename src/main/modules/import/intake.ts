@@ -81,8 +81,9 @@ export class Intake {
       if (thumbnail.status === "rejected") {
         throw new AppError("E_IMAGE_DAMAGED", `图片无法完整解码，未入库：${errorMessage(thumbnail.reason)}`);
       }
-      const { width, height, format } = header;
-      return { copyPath, width, height, format, thumbnail: thumbnail.value, vector };
+      // As it is seen: a phone stores an upright photo lying on its side.
+      const { width, height } = header.autoOrient;
+      return { copyPath, width, height, format: header.format, thumbnail: thumbnail.value, vector };
     } catch (error) {
       removeQuietly(copyPath);
       throw error;

@@ -259,6 +259,7 @@ it("judges a phone's photo by how it is seen", async () => {
   await sharp(lying).toFile(join(folder, "wide.jpg"));
 
   expect(await runImport()).toMatchObject({ imported: 1, failed: [{ file: "wide.jpg" }] });
+  expect(images()).toMatchObject([{ width: 200, height: 400 }]);
 });
 
 it.each([

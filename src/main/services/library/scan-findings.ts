@@ -68,7 +68,8 @@ export class ScanFindings {
     const files: ScannedCsv[] = [];
     for (const path of this.csvPaths) {
       const file = await readCsvFile(path);
-      if (typeof file === "string") this.skip({ filename: fileNameOf(path), reason: file });
+      // In front, because not every skipped file is named.
+      if (typeof file === "string") this.skipped.unshift({ filename: fileNameOf(path), reason: file });
       else files.push(file);
     }
     return files;

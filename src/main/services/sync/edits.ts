@@ -23,7 +23,10 @@ export async function takeOverEdits(
     const path = join(root, file.relPath);
     try {
       const thumbnail = await thumbnailService.render(path);
-      const { width, height, format } = await sharp(path).metadata();
+      const {
+        autoOrient: { width, height },
+        format,
+      } = await sharp(path).metadata();
       // First, because the next scan recognises an edit by the record.
       const thumbnailPath = thumbnailOf(record);
       if (thumbnailPath) await thumbnailService.write(thumbnail, thumbnailPath);

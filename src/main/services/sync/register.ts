@@ -29,7 +29,10 @@ export async function registerFile(requestedPath: string): Promise<{ from: strin
   const root = libraryService.existingRoot();
   const { relPath, sizeBytes } = requireArchiveFile(root, requestedPath);
   const claim = findClaim(relPath);
-  const { width, height, format } = await sharp(join(root, relPath)).metadata();
+  const {
+    autoOrient: { width, height },
+    format,
+  } = await sharp(join(root, relPath)).metadata();
   const hash = await hashService.sha256(join(root, relPath));
   if (isClaimTaken(root, relPath, claim)) await countUsedCodes(claim);
 

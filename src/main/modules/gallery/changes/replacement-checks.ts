@@ -65,7 +65,10 @@ async function inspectSource(source: string): Promise<Omit<ImageFile, "filePath"
   if (!SUPPORTED_FORMATS.includes(extension)) throw new Error(`不支持的图片格式：${extension || "未知"}`);
   if (stats.size > MAX_IMAGE_SIZE_BYTES) throw new Error("图片超过单张大小上限（50MB）");
 
-  const { width, height, format } = await sharp(source).metadata();
+  const {
+    autoOrient: { width, height },
+    format,
+  } = await sharp(source).metadata();
   if (!width || !height) throw new Error("无法解析图片尺寸，文件可能已损坏");
   return {
     fileHash: await hashService.sha256(source),
