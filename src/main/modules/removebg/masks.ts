@@ -1,5 +1,5 @@
 import { subtle } from "node:crypto";
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, rm, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import type { Raster } from "@main/lib/raster";
 import { describeError, logError } from "@main/services/logger";
@@ -9,6 +9,7 @@ import { removeFolder } from "./folders";
 
 /** A mask takes a byte for each pixel, so those of a long batch would fill the disk. */
 const MAX_KEPT_BYTES = 2 * 1024 ** 3;
+const MAX_SHARE_OF_FREE_SPACE = 0.1;
 
 /** The masks of one batch, the newest ones. Any other is computed again when it is needed. */
 export class BatchMasks {
@@ -23,7 +24,9 @@ export class BatchMasks {
   ) {}
 
   static async create(maxBytes = MAX_KEPT_BYTES): Promise<BatchMasks> {
-    return new BatchMasks(await mkdtemp(join(shell.info.tempDir, "gravomi-removebg-")), maxBytes);
+    const dir = await mkdtemp(join(shell.info.tempDir, "gravomi-removebg-"));
+    const { bavail, bsize } = await statfs(dir);
+    return new BatchMasks(dir, Math.min(maxBytes, bavail * bsize * MAX_SHARE_OF_FREE_SPACE));
   }
 
   pathOf(index: number): string {
