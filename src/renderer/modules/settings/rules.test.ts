@@ -1,7 +1,7 @@
 import { ZERO_BLEED } from "@shared/constants";
 import { describe, expect, it } from "vitest";
 import { moveTo, type Place } from "./places";
-import { type PresetForm, presetFields } from "./tabs/categories/preset-form";
+import { AS_FINISHED, type PresetForm, presetFields } from "./tabs/categories/preset-form";
 import { searchTree, type TreeNode } from "./tabs/categories/tree";
 
 it.each([
@@ -41,7 +41,8 @@ describe("searching the tree", () => {
 });
 
 describe("a category's preset without a size", () => {
-  const blank: PresetForm = { width: "", height: "", bleed: ZERO_BLEED, ratioW: "", ratioH: "", format: "" };
+  const noSize = { width: "", height: "", typedAs: AS_FINISHED, ratioW: "", ratioH: "" };
+  const blank: PresetForm = { ...noSize, bleed: ZERO_BLEED, format: "" };
 
   it.each([{ bleed: { ...ZERO_BLEED, top: 10 } }, { ratioW: "67" }, { format: "png" as const }])(
     "is refused with %j, which would not be stored",

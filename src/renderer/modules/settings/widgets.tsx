@@ -133,14 +133,28 @@ interface SaveButtonProps extends ButtonProps {
   busyText?: string;
   /** Says beside the button that something waits for it. */
   unsaved?: boolean;
+  /** Offers to drop what waits. */
+  onDiscard?: () => void;
 }
 
-export function SaveButton(props: SaveButtonProps) {
-  const { saving = false, idleText = "保存", busyText = "保存中…", unsaved, disabled, ...rest } = props;
+export function SaveButton({
+  saving = false,
+  idleText = "保存",
+  busyText = "保存中…",
+  unsaved,
+  onDiscard,
+  disabled,
+  ...rest
+}: SaveButtonProps) {
   useUnsavedWork(!!unsaved);
   return (
     <div className="flex shrink-0 items-center gap-3">
       {unsaved && <Hint warning>有未保存的修改</Hint>}
+      {unsaved && onDiscard && (
+        <SecondaryButton disabled={saving} onClick={onDiscard}>
+          放弃修改
+        </SecondaryButton>
+      )}
       <Button variant="primary" className="min-w-20" disabled={saving || disabled} {...rest}>
         {saving ? busyText : idleText}
       </Button>

@@ -1,13 +1,15 @@
 import { clickButtons } from "@kit/clicks";
 import { type FakeHandlers, installFakeApi } from "@kit/fake-api";
 import { holdReplies } from "@kit/held-replies";
+import { ZERO_BLEED } from "@shared/constants";
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import { CategoriesTreePage } from "./categories-tree-page";
 
 const record = (id: number, name: string) => ({ id, name, code: "A", remark: null, imageCount: 0 });
 
-async function openTree(handlers: FakeHandlers) {
+async function openTree(handlers: FakeHandlers, node = "edit=store&storeId=1") {
+  window.location.hash = `#/settings?${node}`;
   const api = installFakeApi({
     "stores:list": () => [record(1, "海风")],
     "categories:list": () => [record(2, "T恤")],
@@ -52,4 +54,41 @@ it("stores a prompt once, although the panel is saved while the prompt is on its
   await creations.answer(0, { id: 1 });
 
   expect([api.sent("entity-prompts:create").length, api.sent("stores:update").length]).toEqual([1, 1]);
+});
+
+it("keeps the meaning of a typed size, whatever bleed is entered before or after a save", async () => {
+  const category = { ...record(2, "T恤"), bleed: ZERO_BLEED };
+  const api = await openTree({ "categories:list": () => [category] }, "edit=category&categoryId=2");
+  api.handlers["categories:update"] = (saved) => Object.assign(category, saved);
+  const save = async () => {
+    await clickButtons("保存");
+    return api.sent("categories:update").at(-1);
+  };
+
+  fireEvent.click(screen.getByRole("radio", { name: "按交付" }));
+  type("宽度", "1520");
+  fireEvent.click(screen.getByRole("radio", { name: "按成品" }));
+  type("高度", "1000");
+  for (const edge of "上右下左") type(`${edge}出血`, "10");
+  expect(await save()).toMatchObject({ width: 1500, height: 1000 });
+
+  type("左出血", "30");
+  expect(await save()).toMatchObject({ width: 1480, height: 1000 });
+});
+
+it("drops what was typed only when asked to, and then saves nothing of it", async () => {
+  const api = await openTree({ "stores:update": () => {} });
+  type("店铺名称", "山风");
+  type("提示词标题", "复古风");
+
+  await clickButtons("放弃修改", "取消");
+  screen.getByDisplayValue("山风");
+  await clickButtons("放弃修改");
+  fireEvent.click(screen.getAllByRole("button", { name: "放弃修改" }).at(-1)!);
+  await act(async () => {});
+
+  expect(screen.queryByText("有未保存的修改")).toBeNull();
+  await clickButtons("保存");
+  expect(api.sent("stores:update")).toMatchObject([{ name: "海风" }]);
+  expect(api.sent("entity-prompts:create")).toEqual([]);
 });

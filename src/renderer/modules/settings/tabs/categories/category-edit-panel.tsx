@@ -8,14 +8,16 @@ import { type ComponentProps, type ReactNode, useState } from "react";
 import { useDraft } from "../../use-draft";
 import { EditPanel } from "./edit-panels";
 import {
+  AS_FINISHED,
   figuresOf,
-  finishedFromDelivery,
   isSamePreset,
   liveNumber,
   type PresetForm,
   presetFields,
   presetFormOf,
   type Side,
+  type SizeBasis,
+  sizeText,
 } from "./preset-form";
 import { nodeKey } from "./tree";
 import { type EditCallbacks, useEditForm } from "./use-edit-form";
@@ -32,8 +34,11 @@ export function CategoryEditPanel({
   category,
   ...callbacks
 }: EditCallbacks & { category: CategoryWithCount }) {
-  const stored = presetFormOf(category);
-  const [preset, setPreset] = useDraft(nodeKey("category", category.id), "preset", stored);
+  const owner = nodeKey("category", category.id);
+  // Kept after a save too: the bleed may be corrected only then.
+  const [typedAs, setTypedAs] = useDraft(owner, "typedAs", AS_FINISHED);
+  const stored = presetFormOf(category, typedAs);
+  const [preset, setPreset] = useDraft(owner, "preset", stored);
   const form = useEditForm({
     level: "category",
     record: category,
@@ -42,11 +47,14 @@ export function CategoryEditPanel({
       const saved = presetFields(preset, stored);
       await invoke("categories:update", { ...fields, samplePath, ...saved });
       // What is stored may differ from what was typed: half a ratio is none.
-      setPreset((now) => (now === preset ? presetFormOf({ ...category, ...saved }) : now));
+      setPreset((now) => (now === preset ? presetFormOf({ ...category, ...saved }, typedAs) : now));
     },
     ...callbacks,
   });
-  const groups = { preset, onChange: (change: Partial<PresetForm>) => setPreset({ ...preset, ...change }) };
+  function onChange(change: Partial<PresetForm>): void {
+    setPreset({ ...preset, ...change });
+    if (change.typedAs) setTypedAs(change.typedAs);
+  }
 
   return (
     <EditPanel
@@ -55,9 +63,9 @@ export function CategoryEditPanel({
       footnote="目标尺寸用于变形/导出时的统一裁切。封面图复制到 _covers/categories/，随图库打包迁移不失效。"
     >
       <div className="divide-y rounded-lg border bg-sunken text-xs text-gray-400">
-        <SizeGroup {...groups} />
-        <BleedGroup bleed={preset.bleed} onChange={(bleed) => groups.onChange({ bleed })} />
-        <DeliveryGroup {...groups} />
+        <SizeGroup preset={preset} onChange={onChange} />
+        <BleedGroup bleed={preset.bleed} onChange={(bleed) => onChange({ bleed })} />
+        <DeliveryGroup preset={preset} onChange={onChange} />
       </div>
     </EditPanel>
   );
@@ -77,33 +85,20 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
   );
 }
 
-/** For a number that is not stored as it is typed: a bleed in whole pixels, a delivery size without its bleed. */
-function DerivedField({ value, onChange, ...props }: ComponentProps<typeof NumberField>) {
-  return <NumberField {...props} {...useTypedText(value, onChange)} />;
-}
-
 function SizeGroup({ preset, onChange }: GroupProps) {
-  const [basis, setBasis] = useState<"finished" | "delivery">("finished");
+  const [basis, setBasis] = useState<SizeBasis>("finished");
   const { finished, delivery } = figuresOf(preset);
-
-  function field(side: Side) {
-    if (basis === "finished")
-      return { value: preset[side], onChange: (text: string) => onChange({ [side]: text }) };
-    const bleedPx =
-      side === "width" ? preset.bleed.left + preset.bleed.right : preset.bleed.top + preset.bleed.bottom;
-    const shown = liveNumber(preset[side]) > 0 ? String(liveNumber(preset[side]) + bleedPx) : preset[side];
-    return {
-      value: shown,
-      onChange: (text: string) => onChange({ [side]: finishedFromDelivery(side, text, preset.bleed) }),
-    };
-  }
+  const field = (side: Side) => ({
+    value: sizeText(preset, side, basis),
+    onChange: (text: string) => onChange({ [side]: text, typedAs: { ...preset.typedAs, [side]: basis } }),
+  });
 
   return (
     <Group title="目标尺寸">
       <div className={LINE}>
         <SegmentedControl label="尺寸口径" options={BASES} value={basis} onChange={setBasis} />
-        <DerivedField aria-label="宽度" {...field("width")} />×
-        <DerivedField aria-label="高度" {...field("height")} />
+        <NumberField aria-label="宽度" {...field("width")} />×
+        <NumberField aria-label="高度" {...field("height")} />
       </div>
       <p>
         像素 · 留空不设置，设置后只能修改
@@ -115,6 +110,11 @@ function SizeGroup({ preset, onChange }: GroupProps) {
   );
 }
 
+/** In whole pixels, whatever is typed. */
+function BleedField({ value, onChange, ...props }: ComponentProps<typeof NumberField>) {
+  return <NumberField {...props} min={0} className={SMALL_NUMBER} {...useTypedText(value, onChange)} />;
+}
+
 function BleedGroup({ bleed, onChange }: { bleed: BleedSpec; onChange: (bleed: BleedSpec) => void }) {
   return (
     <Group title="出血">
@@ -122,10 +122,8 @@ function BleedGroup({ bleed, onChange }: { bleed: BleedSpec; onChange: (bleed: B
         {BLEED_EDGES.map(({ edge, label }) => (
           <span key={edge} className="flex items-center gap-1">
             {label}
-            <DerivedField
-              min={0}
+            <BleedField
               aria-label={`${label}出血`}
-              className={SMALL_NUMBER}
               value={String(bleed[edge])}
               onChange={(text) => onChange({ ...bleed, [edge]: liveNumber(text) })}
             />

@@ -45,7 +45,12 @@ export function EditPanel({ form, footnote, isUnsaved, children }: EditPanelProp
   const bar = (
     <>
       <SecondaryButton danger onClick={form.onDelete}>{`删除${noun}`}</SecondaryButton>
-      <SaveButton saving={saving.isPending} unsaved={form.isUnsaved || isUnsaved} onClick={saving.start} />
+      <SaveButton
+        saving={saving.isPending}
+        unsaved={form.isUnsaved || isUnsaved}
+        onDiscard={form.onDiscard}
+        onClick={saving.start}
+      />
     </>
   );
 

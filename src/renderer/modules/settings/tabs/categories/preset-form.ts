@@ -1,4 +1,4 @@
-// A category's print size as it is typed. Only the finished size is held; the delivery size follows from it.
+// A category's print size as it is typed: with its bleed or without, whichever the factory has named.
 
 import { parseSize } from "@renderer/components/structure";
 import { bleedOutputSize, normalizeBleed, ratioMatches } from "@shared/bleed";
@@ -7,6 +7,8 @@ import type { BleedSpec, CategoryWithCount, OutputFormat } from "@shared/types";
 export interface PresetForm {
   width: string;
   height: string;
+  /** What the two texts mean, which a bleed that is entered later must not change. */
+  typedAs: Record<Side, SizeBasis>;
   bleed: BleedSpec;
   ratioW: string;
   ratioH: string;
@@ -14,22 +16,39 @@ export interface PresetForm {
 }
 
 export type Side = "width" | "height";
+/** The finished size is without the bleed, the delivery size with it. */
+export type SizeBasis = "finished" | "delivery";
 
-export function presetFormOf({
-  width,
-  height,
-  bleed,
-  deliverRatio,
-  deliverFormat,
-}: CategoryWithCount): PresetForm {
-  return {
+export const AS_FINISHED: PresetForm["typedAs"] = { width: "finished", height: "finished" };
+
+export function presetFormOf(
+  { width, height, bleed, deliverRatio, deliverFormat }: CategoryWithCount,
+  typedAs = AS_FINISHED,
+): PresetForm {
+  const stored: PresetForm = {
     width: String(width ?? ""),
     height: String(height ?? ""),
+    typedAs: AS_FINISHED,
     bleed: normalizeBleed(bleed),
     ratioW: String(deliverRatio?.w ?? ""),
     ratioH: String(deliverRatio?.h ?? ""),
     format: deliverFormat ?? "",
   };
+  return {
+    ...stored,
+    width: sizeText(stored, "width", typedAs.width),
+    height: sizeText(stored, "height", typedAs.height),
+    typedAs,
+  };
+}
+
+/** One side as it reads with or without the bleed. */
+export function sizeText(form: PresetForm, side: Side, basis: SizeBasis): string {
+  const { top, right, bottom, left } = form.bleed;
+  const pixels = Number(form[side]);
+  if (form.typedAs[side] === basis || !(pixels > 0)) return form[side];
+  const bleedPx = side === "width" ? left + right : top + bottom;
+  return String(basis === "delivery" ? pixels + bleedPx : Math.max(0, pixels - bleedPx));
 }
 
 /** The whole number that a text begins with, or 0: what counts while the user is still typing. */
@@ -38,7 +57,10 @@ export function liveNumber(text: string): number {
 }
 
 export function figuresOf(form: PresetForm) {
-  const finished = { width: liveNumber(form.width), height: liveNumber(form.height) };
+  const finished = {
+    width: liveNumber(sizeText(form, "width", "finished")),
+    height: liveNumber(sizeText(form, "height", "finished")),
+  };
   const [w, h] = [liveNumber(form.ratioW), liveNumber(form.ratioH)];
   const ratio = w > 0 && h > 0 ? { w, h } : null;
   if (finished.width === 0 || finished.height === 0) return { ratio };
@@ -51,18 +73,12 @@ export function figuresOf(form: PresetForm) {
   };
 }
 
-export function finishedFromDelivery(
-  side: Side,
-  text: string,
-  { top, right, bottom, left }: BleedSpec,
-): string {
-  if (!text.trim()) return "";
-  return String(Math.max(0, liveNumber(text) - (side === "width" ? left + right : top + bottom)));
-}
-
 /** The preset's part of "categories:update". Throws the sentence to show when it could not be stored. */
 export function presetFields(form: PresetForm, stored: PresetForm) {
-  const { size, error } = parseSize(form.width, form.height);
+  const { size, error } = parseSize(
+    sizeText(form, "width", "finished"),
+    sizeText(form, "height", "finished"),
+  );
   if (error) throw new Error(error);
   if (!size && stored.width) throw new Error("目标尺寸设置后只能修改，不能清空");
   // The main process stores these only together with a size.

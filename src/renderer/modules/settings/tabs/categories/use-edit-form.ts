@@ -9,6 +9,7 @@ import { usePrompts } from "./use-prompts";
 
 export interface EditCallbacks {
   onSaved: () => unknown;
+  onDiscard: () => void;
   onDelete: () => void;
 }
 
@@ -26,7 +27,15 @@ interface EditFormOptions extends EditCallbacks {
 export type EditForm = ReturnType<typeof useEditForm>;
 
 /** What the panels of the three levels have in common. The code is never sent: folders are named by it. */
-export function useEditForm({ level, record, coverPath = null, update, onSaved, onDelete }: EditFormOptions) {
+export function useEditForm({
+  level,
+  record,
+  coverPath = null,
+  update,
+  onSaved,
+  onDiscard,
+  onDelete,
+}: EditFormOptions) {
   const { id } = record;
   const noun = LEVEL_NOUNS[level];
   const key = nodeKey(level, id);
@@ -72,6 +81,7 @@ export function useEditForm({ level, record, coverPath = null, update, onSaved, 
     prompts,
     saving,
     isUnsaved,
+    onDiscard,
     onDelete,
   };
 }

@@ -33,6 +33,8 @@ export function useTree() {
   // Undefined until the first load has chosen a node.
   const [mode, setMode] = useState<PanelMode>();
   const latestMode = useLatest(mode);
+  /** Changes whenever typed texts are dropped, so that the panel begins anew. */
+  const [discardCount, setDiscardCount] = useState(0);
   /** Of a node that exists, but is not in the tree yet. */
   const [awaitedKey, setAwaitedKey] = useState<string | null>(null);
 
@@ -80,6 +82,13 @@ export function useTree() {
       if (reloaded) expand(pathTo(reloaded, key));
     },
     awaitedKey,
+
+    discard({ key }: TreeNode): void {
+      forgetDrafts(key);
+      forgetPromptDrafts(key);
+      setDiscardCount(discardCount + 1);
+    },
+    discardCount,
 
     doDelete: (node: TreeNode) =>
       attempt(async () => {
