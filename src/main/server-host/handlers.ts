@@ -11,6 +11,7 @@ import {
   GALLERY_EXPORT_TMP_PREFIX,
   registerExportTmpDir,
 } from "@main/services/staging";
+import { taskManager } from "@main/services/task";
 import type { InvokeHandlers } from "@server/index";
 import { LAN_REMOTE_FORWARD_CHANNELS } from "@shared/api";
 import type { IpcArgs, IpcChannel } from "@shared/ipc";
@@ -22,19 +23,22 @@ const SERVED_CHANNELS: readonly IpcChannel[] = [...LAN_REMOTE_FORWARD_CHANNELS, 
 
 /** A partner cannot name a folder here: its files go to a temporary one, from which it then fetches them. */
 const EXPORTS: Handlers = {
-  "images:export": (params) => handlerOf("images:export")(withOutputDir(params, GALLERY_EXPORT_TMP_PREFIX)),
+  "images:export": (params) => exportFor(params, GALLERY_EXPORT_TMP_PREFIX, handlerOf("images:export")),
   "dedupe:export": async (params) => {
-    const result = await handlerOf("dedupe:export")(withOutputDir(params, DEDUPE_EXPORT_TMP_PREFIX));
+    const result = await exportFor(params, DEDUPE_EXPORT_TMP_PREFIX, handlerOf("dedupe:export"));
     return { ...result, paths: result.files.map((file) => join(result.outputDir, file)) };
   },
   "dedupe:export-details": (params) =>
-    handlerOf("dedupe:export-details")(withOutputDir(params, DEDUPE_EXPORT_TMP_PREFIX)),
-  "convert:export": (request) => {
-    const params = withOutputDir(request, CONVERT_EXPORT_TMP_PREFIX);
-    const { sessionId, itemIds, outputDir } = params;
-    logInfo("MAIN", `[remote convert:export] session=${sessionId} items=${itemIds.length} out=${outputDir}`);
-    return handlerOf("convert:export")(params);
-  },
+    exportFor(params, DEDUPE_EXPORT_TMP_PREFIX, handlerOf("dedupe:export-details")),
+  "convert:export": (request) =>
+    exportFor(request, CONVERT_EXPORT_TMP_PREFIX, (params) => {
+      const { sessionId, itemIds, outputDir } = params;
+      logInfo(
+        "MAIN",
+        `[remote convert:export] session=${sessionId} items=${itemIds.length} out=${outputDir}`,
+      );
+      return handlerOf("convert:export")(params);
+    }),
 };
 
 let lastExportAt = 0;
@@ -52,11 +56,20 @@ function serve(channel: IpcChannel, argument: never): unknown {
   return exporter ? exporter(argument) : handlerOf(channel)(argument ?? {});
 }
 
-function withOutputDir<Params extends { outputDir: string }>(params: Params, prefix: string): Params {
-  if (params?.outputDir) return params;
+async function exportFor<Params extends { outputDir: string }, Result>(
+  params: Params,
+  prefix: string,
+  run: (params: Params) => Result | Promise<Result>,
+): Promise<Result> {
+  if (params?.outputDir) return run(params);
   // Two exports in one millisecond would share a folder, and files of one name would replace each other.
   lastExportAt = Math.max(Date.now(), lastExportAt + 1);
   const outputDir = join(shell.info.tempDir, `${prefix}${lastExportAt}`);
-  registerExportTmpDir(outputDir);
-  return { ...params, outputDir };
+  const markComplete = registerExportTmpDir(outputDir);
+  try {
+    return await run({ ...params, outputDir });
+  } finally {
+    // The boards are written by a task, which has only been submitted by now.
+    void taskManager.waitForLane().then(markComplete);
+  }
 }

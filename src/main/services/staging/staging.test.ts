@@ -197,8 +197,12 @@ describe("the sweeper", () => {
       tempDir(),
       tempDir(),
     ];
-    registerExportTmpDir(exported);
+    const markComplete = registerExportTmpDir(exported);
     touchStageSession(foreign);
+    vi.setSystemTime(Date.now() + 10 * TEMP_ARTIFACT_MAX_IDLE_MS);
+    for (const dir of [idle, touched]) touchStageSession(dir);
+    expect(await sweepAfter(0)).toBe(0);
+    markComplete();
 
     expect(await sweepAfter(TEMP_ARTIFACT_MAX_IDLE_MS)).toBe(0);
     touchStageSession(touched);

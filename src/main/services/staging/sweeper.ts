@@ -12,13 +12,15 @@ const SWEEP_INTERVAL_MS = 10 * 60_000;
 
 type Sweep = (maxIdleMs: number) => unknown;
 
-/** The time at which each export folder was registered. */
+/** Since when each export folder has been complete: infinitely late while it is being filled. */
 const exportDirs = new Map<string, number>();
 let sweepHolders: Sweep | undefined;
 let timer: NodeJS.Timeout | undefined;
 
-export function registerExportTmpDir(dir: string): void {
-  exportDirs.set(dir, Date.now());
+/** Returns the function that declares the folder complete, from which on its idle time counts. */
+export function registerExportTmpDir(dir: string): () => void {
+  exportDirs.set(dir, Infinity);
+  return () => void exportDirs.set(dir, Date.now());
 }
 
 /**
@@ -58,10 +60,10 @@ export async function sweepStaleTempArtifacts(maxIdleMs: number): Promise<number
   return (await sweepSessions(activeBefore)) + (await sweepExportDirs(activeBefore));
 }
 
-async function sweepExportDirs(registeredBefore: number): Promise<number> {
+async function sweepExportDirs(completeBefore: number): Promise<number> {
   let removed = 0;
-  for (const [dir, registeredAt] of exportDirs) {
-    if (registeredAt >= registeredBefore) continue;
+  for (const [dir, completeSince] of exportDirs) {
+    if (completeSince >= completeBefore) continue;
     try {
       await rm(dir, { recursive: true, force: true });
       exportDirs.delete(dir);

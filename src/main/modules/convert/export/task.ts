@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { OutputFolder } from "@main/modules/batch";
 import { logWarn } from "@main/services/logger";
+import { holdStageDir } from "@main/services/staging";
 import { superResService } from "@main/services/superres";
 import { type Task, TaskCancelledError, type TaskContext } from "@main/services/task";
 import { bleedOutputSize, checkedBleed, hasBleed } from "@shared/bleed";
@@ -28,8 +29,18 @@ export class ConvertExportTask implements Task<ConvertExportTaskResult> {
   constructor(private readonly params: ConvertExportParams) {}
 
   async run(ctx: TaskContext): Promise<ConvertExportTaskResult> {
-    const { sessionId, itemIds, outputDir, superRes, compress } = this.params;
-    const { session, sourcePaths } = convertService.require(sessionId);
+    const { session, sourcePaths } = convertService.require(this.params.sessionId);
+    // The page may be gone, and its session with it, long before the last board is written.
+    const release = holdStageDir(session.folder);
+    return this.export(session, sourcePaths, ctx).finally(release);
+  }
+
+  private async export(
+    session: ConvertSession,
+    sourcePaths: string[],
+    ctx: TaskContext,
+  ): Promise<ConvertExportTaskResult> {
+    const { itemIds, outputDir, superRes, compress } = this.params;
     const boards = selectBoards(session, itemIds);
     // A board that was cut out has another source than it began with; neither may be overwritten.
     const folder = await OutputFolder.open(outputDir, [
