@@ -27,8 +27,10 @@ export function keepMinimumSize({ width, height }: PixelSize): void {
     // Growing back while the user still drags would fight the mouse.
     clearTimeout(timer);
     timer = setTimeout(() => {
-      if (outerWidth < width || outerHeight < height) {
-        resizeTo(Math.max(width, outerWidth), Math.max(height, outerHeight));
+      // A smaller screen has the last word.
+      const [least, lowest] = [Math.min(width, screen.availWidth), Math.min(height, screen.availHeight)];
+      if (outerWidth < least || outerHeight < lowest) {
+        resizeTo(Math.max(least, outerWidth), Math.max(lowest, outerHeight));
       }
     }, 200);
   });

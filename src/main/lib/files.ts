@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { access, mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { access, chmod, copyFile, mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorCode } from "@shared/errors";
 import { retryWhileHeld, retryWhileHeldSync } from "./held-files";
@@ -44,6 +44,16 @@ export async function ensureFolder(path: string): Promise<void> {
   } catch (error) {
     if (errorCode(error) !== "EPERM" || !(await pathExists(path))) throw error;
   }
+}
+
+/**
+ * `copyFile`, but for the rights of the copy: that of a read-only file would be one too, and on Windows nobody
+ * could replace or delete it.
+ */
+export async function copyAsWritable(source: string, target: string, mode = 0): Promise<void> {
+  await copyFile(source, target, mode);
+  // Some network drives have no rights to change.
+  await chmod(target, 0o644).catch(() => {});
 }
 
 /** `createFileInFolder`, except that missing folders are created. */

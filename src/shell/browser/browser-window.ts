@@ -20,6 +20,11 @@ interface Target {
   url: string;
 }
 
+interface WindowPlace {
+  windowId: number;
+  bounds: { windowState: string; width: number; height: number };
+}
+
 interface AttachedPage {
   targetId: string;
   session: PageSession;
@@ -46,12 +51,20 @@ export class BrowserWindow implements AppWindow {
       // The browser before it has just written to the usual profile, in a form that only it may understand.
       const profileDir = index === 0 ? options.profileDir : `${options.profileDir}-${parse(executable).name}`;
       try {
-        return await BrowserWindow.openWith(executable, { ...options, profileDir });
+        return await BrowserWindow.openPatiently(executable, { ...options, profileDir });
       } catch (error) {
         failures.push(`无法用 ${executable} 打开窗口：${errorMessage(error)}`);
       }
     }
     throw new Error([...failures, "请联系电脑的管理员，或另装 Chrome、Edge 中的一个再试。"].join("\n"));
+  }
+
+  /** A browser that has just been updated starts itself anew, and so leaves the DevTools pipe, once. */
+  private static openPatiently(executable: string, options: BrowserWindowOptions): Promise<BrowserWindow> {
+    return BrowserWindow.openWith(executable, options).catch((error) => {
+      if (error instanceof BrowserGoneError) return BrowserWindow.openWith(executable, options);
+      throw error;
+    });
   }
 
   private static async openWith(executable: string, options: BrowserWindowOptions): Promise<BrowserWindow> {
@@ -60,6 +73,7 @@ export class BrowserWindow implements AppWindow {
     const browser = new DevTools(executable, browserArguments(options));
     const onOtherPage = (url: string) => passOnStrayPage(url, executable, server.access.origin);
     const prepared = attachToOnlyPage(browser, onOtherPage).then(async (page) => {
+      await keepOnScreen(browser, page).catch(() => {});
       await preparePage(page.session, server.access, bridgeSource, { minSize });
       return page;
     });
@@ -96,10 +110,10 @@ export class BrowserWindow implements AppWindow {
   }
 
   async focus(): Promise<void> {
-    const { windowId, bounds } = await this.browser.send<{
-      windowId: number;
-      bounds: { windowState: string };
-    }>("Browser.getWindowForTarget", { targetId: this.page.targetId });
+    const { targetId } = this.page;
+    const { windowId, bounds } = await this.browser.send<WindowPlace>("Browser.getWindowForTarget", {
+      targetId,
+    });
     if (bounds.windowState === "minimized") {
       await this.browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
     }
@@ -118,6 +132,27 @@ export class BrowserWindow implements AppWindow {
     this.destroyed = true;
     return this.browser.close();
   }
+}
+
+class BrowserGoneError extends Error {}
+
+/** A laptop's screen at 150 % is smaller than the window that is asked for. */
+async function keepOnScreen(browser: DevTools, { targetId, session }: AttachedPage): Promise<void> {
+  const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
+  const { result } = await session.send<{ result: { value: [number, number, number, number] } }>(
+    "Runtime.evaluate",
+    { expression, returnByValue: true },
+  );
+  const [left, top, width, height] = result.value;
+  const { windowId, bounds } = await browser.send<WindowPlace>("Browser.getWindowForTarget", { targetId });
+  if (bounds.width <= width && bounds.height <= height) return;
+  const fitting = {
+    left,
+    top,
+    width: Math.min(width, bounds.width),
+    height: Math.min(height, bounds.height),
+  };
+  await browser.send("Browser.setWindowBounds", { windowId, bounds: fitting });
 }
 
 function browserArguments({ server, profileDir, size }: BrowserWindowOptions): string[] {
@@ -166,7 +201,7 @@ function attachToOnlyPage(browser: DevTools, onOtherPage: (url: string) => void)
         hasPage = true;
       },
     );
-    browser.exited.then(() => reject(new Error("浏览器已退出")));
+    browser.exited.then(() => reject(new BrowserGoneError("浏览器已退出")));
     browser
       .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
       .catch(reject);

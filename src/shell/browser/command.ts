@@ -5,6 +5,8 @@ export interface Command {
   program: string;
   args: string[];
   env?: Record<string, string>;
+  /** On Windows, hiding the console of such a program could hide its first window too. */
+  showsWindow?: boolean;
 }
 
 export interface Outcome {
@@ -14,12 +16,12 @@ export interface Outcome {
 }
 
 /** Fails only when the program cannot be started, with the code "ENOENT" when it is not installed. */
-export function runCommand({ program, args, env }: Command): Promise<Outcome> {
+export function runCommand({ program, args, env, showsWindow }: Command): Promise<Outcome> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       env: { ...process.env, ...env },
       stdio: ["ignore", "pipe", "pipe"],
-      windowsHide: true,
+      windowsHide: !showsWindow,
     });
     let output = "";
     let errorOutput = "";

@@ -170,7 +170,8 @@ function windowsScript(body: string, env: Record<string, string>): Command {
     $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
     $title = [string]$env:GRAVOMI_TITLE; $folder = [string]$env:GRAVOMI_FOLDER
     ${body}`;
-  return { program: "powershell.exe", args: ["-NoProfile", "-STA", "-Command", script], env };
+  const args = ["-NoProfile", "-STA", "-WindowStyle", "Hidden", "-Command", script];
+  return { program: "powershell.exe", args, env, showsWindow: true };
 }
 
 /** Without the final slash the dialog opens the folder's parent. */

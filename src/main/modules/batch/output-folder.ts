@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
-import { chmod, constants, copyFile, realpath, writeFile } from "node:fs/promises";
+import { constants, realpath, writeFile } from "node:fs/promises";
 import { dirname, join, parse, resolve } from "node:path";
-import { createFileInFolder } from "@main/lib/files";
+import { copyAsWritable, createFileInFolder } from "@main/lib/files";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { uploadedOriginals } from "@main/services/connection-state";
 import { fsGuardService } from "@main/services/fs-guard";
@@ -112,11 +112,7 @@ export class OutputFolder {
 
   async copy(name: string, inputPath: string): Promise<void> {
     if (this.holds(name, inputPath) && existsSync(this.pathOf(name))) return;
-    await this.create(name, async (tempPath) => {
-      await copyFile(inputPath, tempPath, constants.COPYFILE_FICLONE);
-      // The copy of a read-only file would be one too, and Windows would refuse the next run to replace it.
-      await chmod(tempPath, 0o644).catch(() => {});
-    });
+    await this.create(name, (tempPath) => copyAsWritable(inputPath, tempPath, constants.COPYFILE_FICLONE));
   }
 
   private isTaken(name: string, isNumbered: boolean): boolean {

@@ -1,5 +1,6 @@
 import { existsSync, lstatSync, realpathSync } from "node:fs";
 import path from "node:path";
+import { errorCode } from "@shared/errors";
 
 type PathRules = Pick<typeof path, "relative" | "isAbsolute">;
 
@@ -48,8 +49,9 @@ export function resolveRealPath(absPath: string): string | null {
 function realPathOf(absPath: string): string | null {
   try {
     return realpathSync.native(absPath);
-  } catch {
-    return null;
+  } catch (error) {
+    // Windows knows no real path on a RAM disk and on some virtual drives.
+    return errorCode(error) === "EISDIR" ? realpathSync(absPath) : null;
   }
 }
 

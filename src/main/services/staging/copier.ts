@@ -1,5 +1,6 @@
-import { constants, copyFile, statfs } from "node:fs/promises";
+import { constants, statfs } from "node:fs/promises";
 import { join } from "node:path";
+import { copyAsWritable } from "@main/lib/files";
 import { MIB } from "@shared/bytes";
 import { AppError, isDiskFull } from "@shared/errors";
 import { shell } from "@shell/index";
@@ -26,13 +27,13 @@ export class Copier {
     const target = join(this.folder, filename);
     // Exclusive, in case the disk takes two more names for one. Half a copy is removed by `copyFile` itself.
     const { COPYFILE_EXCL, COPYFILE_FICLONE_FORCE } = constants;
-    const shares = copyFile(source, target, COPYFILE_EXCL | COPYFILE_FICLONE_FORCE);
+    const shares = copyAsWritable(source, target, COPYFILE_EXCL | COPYFILE_FICLONE_FORCE);
     if (await shares.then(() => true).catch(() => false)) return true;
 
     this.roomBytes ??= await this.findRoom();
     if (sizeBytes > this.roomBytes) return false;
     try {
-      await copyFile(source, target, COPYFILE_EXCL);
+      await copyAsWritable(source, target, COPYFILE_EXCL);
       this.roomBytes -= sizeBytes;
       return true;
     } catch (error) {

@@ -1,5 +1,5 @@
-import { copyFile } from "node:fs/promises";
 import { relative } from "node:path";
+import { copyAsWritable } from "@main/lib/files";
 import { embeddingService } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import {
@@ -34,7 +34,7 @@ export function replaceImage(id: number, newFilePath: string): Promise<ImageDeta
 
     await withIncomingFolder(root, async (newCopyPath) => {
       const copy = newCopyPath();
-      await copyFile(newFilePath, copy);
+      await copyAsWritable(newFilePath, copy);
       const thumbnail = await examineCopy(copy, replacement);
       await runSwap(root, noteOf(replacement), {
         commit: () => swapIn(copy, replacement),

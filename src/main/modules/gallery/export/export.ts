@@ -1,6 +1,5 @@
-import { copyFile } from "node:fs/promises";
 import { extname } from "node:path";
-import { pathExists } from "@main/lib/files";
+import { copyAsWritable, pathExists } from "@main/lib/files";
 import { OutputFolder } from "@main/modules/batch";
 import { assertRootExists, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
@@ -48,6 +47,6 @@ async function exportOne(source: string, exportName: string, output: OutputFolde
   // Group codes of older versions may hold any character.
   const name = sanitizeFilename(exportName + (extname(source) || ".jpg"));
   // Half a design must never lie in the folder that the seller uploads, nor replace an earlier export.
-  await output.create(name, (tempPath) => copyFile(source, tempPath));
+  await output.create(name, (tempPath) => copyAsWritable(source, tempPath));
   return output.pathOf(name);
 }

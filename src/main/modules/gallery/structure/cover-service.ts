@@ -1,9 +1,8 @@
 // Store logos and category samples. They lie inside the library so that they move with it.
 
 import { rmSync } from "node:fs";
-import { copyFile } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
-import { createFileAtomically, pathExists } from "@main/lib/files";
+import { copyAsWritable, createFileAtomically, pathExists } from "@main/lib/files";
 import { sharp } from "@main/lib/sharp";
 import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
@@ -42,7 +41,7 @@ class CoverService {
     const relPath = `${COVERS_DIR_NAME}/${COVER_KINDS[kind]}/${kind}-${id}-${hash16}.${storedExtension}`;
     const target = join(libraryService.existingRoot(), relPath);
     await createFileAtomically(target, async (tempPath) => {
-      if (isDrawable) await copyFile(srcPath, tempPath);
+      if (isDrawable) await copyAsWritable(srcPath, tempPath);
       else await sharp(srcPath).autoOrient().png().toFile(tempPath);
     });
     return relPath;

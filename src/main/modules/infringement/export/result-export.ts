@@ -1,7 +1,7 @@
-import { constants, copyFile, mkdir, rmdir } from "node:fs/promises";
+import { constants, mkdir, rmdir } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import { toCsv } from "@main/lib/csv";
-import { writeFileAtomically } from "@main/lib/files";
+import { copyAsWritable, writeFileAtomically } from "@main/lib/files";
 import { fileTimeStamp } from "@main/lib/local-time";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { fsGuardService } from "@main/services/fs-guard";
@@ -83,7 +83,7 @@ export async function copyChecked(
 export async function copyUnique(source: string, folder: string, filename = basename(source)): Promise<void> {
   await mkdir(folder, { recursive: true });
   await createUnique(folder, filename, (target) =>
-    copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE),
+    copyAsWritable(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE),
   );
 }
 

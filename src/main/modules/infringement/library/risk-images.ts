@@ -1,8 +1,7 @@
 // The pictures of the risk library lie in a folder of their own, by source and category.
 
-import { copyFile } from "node:fs/promises";
 import { isAbsolute, parse, relative, resolve } from "node:path";
-import { createFileAtomically, pathExists } from "@main/lib/files";
+import { copyAsWritable, createFileAtomically, pathExists } from "@main/lib/files";
 import { embeddingService, type VectorSpace } from "@main/services/embedding";
 import { computePHash, phashToHex } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
@@ -56,7 +55,7 @@ export async function stageRiskImage({
   if (await pathExists(target)) return target;
 
   try {
-    await createFileAtomically(target, (tempPath) => copyFile(srcPath, tempPath));
+    await createFileAtomically(target, (tempPath) => copyAsWritable(srcPath, tempPath));
   } catch (error) {
     // Windows refuses the rename when another worker has placed the same picture meanwhile and is reading it.
     if (!(await pathExists(target))) throw error;

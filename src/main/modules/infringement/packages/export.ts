@@ -1,6 +1,6 @@
-import { copyFile, mkdir, writeFile } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { extname, join } from "node:path";
-import { writeFileAtomically } from "@main/lib/files";
+import { copyAsWritable, writeFileAtomically } from "@main/lib/files";
 import { fileTimeStamp } from "@main/lib/local-time";
 import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
 import { fsGuardService } from "@main/services/fs-guard";
@@ -79,7 +79,7 @@ async function copyImage(
   const stem = reference.replace(/^\.+|[^\w.-]+/g, "_").slice(0, MAX_STEM_LENGTH);
   const name = dedupeFilename(sanitizeFilename(`${stem}${extname(imagePath) || ".jpg"}`), usedNames);
   usedNames.add(name);
-  await copyFile(imagePath, join(imageDir, name));
+  await copyAsWritable(imagePath, join(imageDir, name));
   return name;
 }
 
