@@ -1,7 +1,7 @@
 import { isSkippedName, splitLibraryPath } from "@main/services/library";
 import { firstFreeCode } from "@shared/automatic-code";
 import { AppError, errorCode } from "@shared/errors";
-import { sanitizeFilename } from "@shared/filename";
+import { folderNameError } from "@shared/structure-names";
 
 export function nextCodeCandidate(codesInUse: readonly string[]): string {
   const code = firstFreeCode(codesInUse);
@@ -25,16 +25,13 @@ export function assertCodeUnchanged(
   }
 }
 
-/** A group's code stands in the middle of the file name of each of its images. */
-export function assertCodeFitsFilename(groupCode: string): void {
-  const filename = `_${groupCode}_`;
-  if (sanitizeFilename(filename) !== filename) {
-    throw new AppError("E_PARAM", '分组代号会写入文件名，不能包含 \\ / : * ? " < > | 或控制字符');
-  }
+/** Throws what the shared rules of names find fault with. */
+export function assertFaultless(fault: string | null): void {
+  if (fault) throw new AppError("E_PARAM", fault);
 }
 
 /** A group's name is its folder's. In one that the inventory skips, no design could return from the trash. */
-export function assertNameFitsFolder(groupName: string, platform: string): void {
+export function assertNameFitsFolder(groupName: string): void {
   const folders = splitLibraryPath(groupName);
   if (folders.some(isSkippedName)) {
     throw new AppError(
@@ -42,12 +39,7 @@ export function assertNameFitsFolder(groupName: string, platform: string): void 
       `分组名称会用作文件夹名，不能以“.”开头，也不能是图库保留的名称：${groupName}`,
     );
   }
-  if (platform === "win32" && folders.some((folder) => sanitizeFilename(folder) !== folder)) {
-    throw new AppError(
-      "E_PARAM",
-      '分组名称会用作文件夹名，不能包含 : * ? " < > |，不能以句点或空格结尾，也不能是 CON 等系统保留的名称',
-    );
-  }
+  assertFaultless(folderNameError(groupName));
 }
 
 /** An optional free text (remark, colour, text prompt) as it is stored. */

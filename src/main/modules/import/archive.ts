@@ -1,6 +1,5 @@
 // The copy phase of an import: each file is committed by itself, in the order of its number.
 
-import { mkdir } from "node:fs/promises";
 import { resolve } from "node:path";
 import { workAhead } from "@main/lib/work-ahead";
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
@@ -8,6 +7,7 @@ import {
   assertRootExists,
   entryAt,
   libraryService,
+  makeFolder,
   moveWithoutOverwrite,
   removeQuietly,
 } from "@main/services/library";
@@ -49,7 +49,7 @@ export async function archiveFiles(
   const { store, category, group } = options.target;
   // Hashing a large batch takes minutes. On an unplugged drive this would create a second library's folders.
   assertRootExists(options.root);
-  await mkdir(libraryService.groupDir(store.code, category.code, group.name), { recursive: true });
+  makeFolder(libraryService.groupDir(store.code, category.code, group.name));
 
   ctx.completed(0, files.length);
   await withIntake(options.root, async (intake) => {

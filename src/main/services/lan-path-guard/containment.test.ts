@@ -1,7 +1,8 @@
-import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, realpathSync, symlinkSync, writeFileSync } from "node:fs";
 import { join, posix, win32 } from "node:path";
 import { tempDir } from "@kit/temp";
-import { expect, it } from "vitest";
+import { systemError } from "@kit/tree";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { isPathInside, resolveRealPath } from "./containment";
 
 it.each([
@@ -43,4 +44,14 @@ it.each([
   symlinkSync(join(dir, "loop"), join(dir, "loop"));
 
   expect(resolveRealPath(join(dir, path))).toBe(realPath && join(dir, realPath));
+});
+
+it("knows a drive on which Windows has no real paths", () => {
+  const spy = vi.spyOn(realpathSync, "native").mockImplementation(() => {
+    throw systemError("EISDIR");
+  });
+  onTestFinished(() => spy.mockRestore());
+  const dir = tempDir();
+
+  expect(resolveRealPath(dir)).toBe(dir);
 });

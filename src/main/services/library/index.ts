@@ -1,7 +1,7 @@
 export { countDesignsAt } from "./designs-at";
 export { isSkippedName, isSupportedImageName } from "./file-kinds";
 export { libraryService } from "./library-service";
-export { entryAt, moveWithoutOverwrite, removeQuietly } from "./move";
+export { entryAt, makeFolder, moveWithoutOverwrite, removeQuietly } from "./move";
 export { closeLibrary, openLibrary, openLibraryAnyway } from "./other-computers";
 export { ownLibraryFile } from "./own-folder";
 export * from "./path-safety";

@@ -1,4 +1,4 @@
-import { renameSync, statSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, statSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { tempDir } from "@kit/temp";
 import { readTree, systemError, writeTree } from "@kit/tree";
@@ -22,6 +22,16 @@ it.each([
 
   expect(() => moveWithoutOverwrite(join(root, "a.png"), join(root, "b.png"))).toThrow("目标路径已存在");
   expect(readTree(root)).toEqual(before);
+});
+
+it("says which folder's name a disk refuses, and does not try for ever", () => {
+  const root = writeTree(tempDir(), { "a.png": "design" });
+  // As Windows answers for a question mark.
+  vi.mocked(mkdirSync).mockImplementation(failWith("ENOENT"));
+
+  expect(() => moveWithoutOverwrite(join(root, "a.png"), join(root, "新品?", "b.png"))).toThrow(
+    "不接受文件夹名「新品?」",
+  );
 });
 
 describe("across devices", () => {

@@ -10,10 +10,13 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, resolve } from "node:path";
+import { basename, dirname, resolve } from "node:path";
 import { tempPathBeside } from "@main/lib/files";
 import { retryWhileHeldSync } from "@main/lib/held-files";
 import { AppError, errorCode } from "@shared/errors";
+
+/** How disks refuse a name: Windows answers as if a folder above were missing. */
+const REFUSED_NAME = ["ENOENT", "EINVAL", "ENAMETOOLONG"];
 
 /**
  * Moves a design, creating the target's folders. It never replaces anything, and whenever the process dies
@@ -38,13 +41,34 @@ export function moveWithoutOverwrite(source: string, target: string): void {
  * at any moment, and new folders in its empty mount point would pass for a library.
  */
 export function inFolder<T>(folder: string, use: () => T): T {
-  const topmostNew = mkdirSync(folder, { recursive: true });
+  const topmostNew = makeFolder(folder);
   try {
     return use();
   } catch (error) {
-    if (topmostNew) removeEmptyFolders(folder, resolve(topmostNew));
+    if (topmostNew) removeEmptyFolders(resolve(folder), topmostNew);
     throw error;
   }
+}
+
+/**
+ * Makes the folders that are missing, and answers the topmost of them. Node's recursive `mkdir` would try for
+ * ever where Windows refuses a name.
+ */
+export function makeFolder(folder: string): string | undefined {
+  const missing: string[] = [];
+  for (let path = resolve(folder); !entryAt(path) && dirname(path) !== path; path = dirname(path)) {
+    missing.unshift(path);
+  }
+  for (const path of missing) {
+    try {
+      mkdirSync(path);
+    } catch (error) {
+      if (errorCode(error) === "EEXIST") continue;
+      if (!REFUSED_NAME.includes(errorCode(error)) || !entryAt(dirname(path))) throw error;
+      throw new AppError("E_FS_BAD_PATH", `图库所在的磁盘不接受文件夹名「${basename(path)}」，请改名后重试`);
+    }
+  }
+  return missing[0];
 }
 
 /**
@@ -55,7 +79,7 @@ export function entryAt(path: string): Stats | undefined {
   try {
     return lstatSync(path, { throwIfNoEntry: false });
   } catch (error) {
-    if (errorCode(error) === "ENOTDIR") return undefined;
+    if (["ENOTDIR", "ENAMETOOLONG"].includes(errorCode(error))) return undefined;
     throw error;
   }
 }

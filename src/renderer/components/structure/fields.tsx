@@ -1,7 +1,8 @@
 import { TextArea, TextField } from "@renderer/components/ui";
+import { structureCodeError } from "@shared/structure-names";
 import { clsx } from "clsx";
 import { type ComponentProps, useState } from "react";
-import { isValidCode, sampleFilename } from "./rules";
+import { sampleFilename } from "./rules";
 
 interface FieldProps extends Omit<ComponentProps<typeof TextField>, "value" | "onChange" | "width"> {
   value: string;
@@ -41,9 +42,10 @@ export function CodeInput({
   invalid,
   width = 96,
   placeholder = "代号",
+  findFault = structureCodeError,
   ...props
-}: FieldProps & { width?: number }) {
-  const isWrong = props.value.trim() !== "" && !isValidCode(props.value);
+}: FieldProps & { width?: number; findFault?: (code: string) => string | null }) {
+  const isWrong = props.value.trim() !== "" && findFault(props.value) !== null;
   return (
     <UpperCaseField invalid={invalid || isWrong} placeholder={placeholder} style={{ width }} {...props} />
   );

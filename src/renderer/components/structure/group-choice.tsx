@@ -2,6 +2,7 @@ import { Button, TextField } from "@renderer/components/ui";
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toastFailure } from "@renderer/stores/toast-store";
+import { GROUP_CODE_RULE } from "@shared/structure-names";
 import type { GroupWithCount } from "@shared/types";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
@@ -114,7 +115,7 @@ function NewGroupForm({ draft, onEdit, onCreate, onCancel }: NewGroupFormProps) 
         data-takes-escape
         className="w-27"
         placeholder="代号（可选）"
-        title="入库后参与文件名拼接（自动大写，只能用字母和数字）"
+        title={`入库后参与文件名拼接。${GROUP_CODE_RULE}`}
         value={draft.code}
         onChange={(code) => onEdit({ ...draft, code: code.replace(/[^A-Z0-9]/g, "") })}
         onKeyDown={onKeyDown}

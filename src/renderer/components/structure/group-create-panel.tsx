@@ -1,4 +1,5 @@
 import { invoke } from "@renderer/lib/requests/invoke";
+import { groupCodeError } from "@shared/structure-names";
 import { CodeErrorLine, CreatePanelFrame, NameField } from "./create-panel";
 import { CodeInput, CodePreview } from "./fields";
 import { type CreatePanelProps, useCreateForm } from "./use-create-form";
@@ -21,7 +22,7 @@ export function GroupCreatePanel({
   onCreated,
   onCancel,
 }: GroupCreatePanelProps) {
-  const form = useCreateForm({ noun: "分组", onCreated });
+  const form = useCreateForm({ noun: "分组", findFault: groupCodeError, onCreated });
   const create = () => {
     const fields = form.validate();
     if (!fields) return;
@@ -41,6 +42,7 @@ export function GroupCreatePanel({
         <CodeInput
           width={120}
           placeholder="代号（可选）"
+          findFault={groupCodeError}
           value={form.code}
           invalid={!!form.codeError}
           onChange={form.setCode}

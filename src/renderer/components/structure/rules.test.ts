@@ -1,14 +1,7 @@
 import { expect, it } from "vitest";
-import { codeError, nextCodeSuggestion, parseSize, sampleFilename } from "./rules";
+import { nextCodeSuggestion, parseSize, sampleFilename } from "./rules";
 
 const LETTERS = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
-
-it("allows one to three capitals as a code", () => {
-  expect([" A ", "ABC", "ABCD", "A1", "a", "A B", " "].filter((code) => !codeError(code))).toEqual([
-    " A ",
-    "ABC",
-  ]);
-});
 
 it("suggests the first free code", () => {
   const all = [...LETTERS, ...LETTERS.flatMap((first) => LETTERS.map((second) => first + second))];

@@ -1,15 +1,6 @@
 import { firstFreeCode } from "@shared/automatic-code";
 import type { PixelSize } from "@shared/types";
 
-export function isValidCode(code: string): boolean {
-  return /^[A-Z]{1,3}$/.test(code);
-}
-
-export function codeError(code: string): string | null {
-  if (!code.trim()) return "代号为必填项，请输入 1~3 位大写字母";
-  return isValidCode(code.trim()) ? null : "代号只能输入 1~3 位大写字母（不含数字或符号）";
-}
-
 export function nextCodeSuggestion(used: Iterable<string>): string {
   return firstFreeCode(used) ?? "ZZZ";
 }

@@ -2,8 +2,9 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
+import { structureCodeError } from "@shared/structure-names";
 import { useEffect, useState } from "react";
-import { codeError, nextCodeSuggestion } from "./rules";
+import { nextCodeSuggestion } from "./rules";
 
 export interface CreatePanelProps {
   onCreated: (id: number) => void;
@@ -14,13 +15,20 @@ export type CreateForm = ReturnType<typeof useCreateForm>;
 
 interface CreateFormOptions {
   noun: "店铺" | "品类" | "分组";
+  /** What is wrong with a code. */
+  findFault?: (code: string) => string | null;
   /** Lists the records whose codes are taken; a free one is suggested until the user types one. */
   listSiblings?: () => Promise<{ code: string }[]>;
   onCreated: (id: number) => void;
 }
 
 /** The fields and steps that the three create panels have in common. */
-export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptions) {
+export function useCreateForm({
+  noun,
+  findFault = structureCodeError,
+  listSiblings,
+  onCreated,
+}: CreateFormOptions) {
   const [name, setName] = useState("");
   const [code, setCode] = useState<{ text: string; isTyped?: boolean; error?: string }>({ text: "" });
   const [remark, setRemark] = useState("");
@@ -48,7 +56,7 @@ export function useCreateForm({ noun, listSiblings, onCreated }: CreateFormOptio
       toastError(`${noun}名称为必填项`);
       return null;
     }
-    const error = code.text.trim() && codeError(code.text);
+    const error = code.text.trim() && findFault(code.text.trim());
     if (error) {
       setCode({ ...code, error });
       toastError(error);

@@ -1,9 +1,11 @@
 import { dbService } from "@main/services/db";
 import type { IpcArgs } from "@shared/ipc";
+import { structureCodeError } from "@shared/structure-names";
 import type { Category, CategoryWithCount } from "@shared/types";
 import { PLACED_IMAGES } from "../placed-images";
 import {
   assertCodeUnchanged,
+  assertFaultless,
   givenOr,
   mustExist,
   nextCodeCandidate,
@@ -50,6 +52,7 @@ export function getCategory(id: number): Category | null {
 export function createCategory(input: IpcArgs<"categories:create">[0]): Category {
   const { storeId, name, samplePath, remark } = input;
   const code = normCode(input.code) ?? nextCodeCandidate(listCategoryCodes(storeId));
+  assertFaultless(structureCodeError(code));
   return dbService.transaction(() => {
     const { lastInsertRowid } = withUniqueError("该店铺下品类", "代号", () =>
       dbService.connection

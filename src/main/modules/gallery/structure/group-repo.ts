@@ -1,12 +1,12 @@
 import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
+import { groupCodeError } from "@shared/structure-names";
 import type { Group, GroupWithCount } from "@shared/types";
-import { shell } from "@shell/index";
 import { PLACED_IMAGES } from "../placed-images";
 import {
-  assertCodeFitsFilename,
   assertCodeUnchanged,
+  assertFaultless,
   assertNameFitsFolder,
   givenOr,
   mustExist,
@@ -47,9 +47,9 @@ export function getGroup(id: number): Group | null {
 }
 
 export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
-  assertNameFitsFolder(input.name, shell.info.platform);
+  assertNameFitsFolder(input.name);
   const code = normCode(input.code);
-  if (code) assertCodeFitsFilename(code);
+  if (code) assertFaultless(groupCodeError(code));
   // The id of a deleted category may have gone to one of another store.
   if (getCategory(input.categoryId)?.storeId !== input.storeId)
     throw new AppError("E_DB_NOT_FOUND", "品类不存在");
@@ -69,7 +69,7 @@ export function createGroup(input: IpcArgs<"groups:create">[0]): Group {
 export function updateGroup({ id, name, code, remark }: IpcArgs<"groups:update">[0]): Group {
   const stored = requireGroup(id);
   assertCodeUnchanged("分组", code, stored.code);
-  if (name && name !== stored.name) assertNameFitsFolder(name, shell.info.platform);
+  if (name && name !== stored.name) assertNameFitsFolder(name);
   withUniqueName(() =>
     dbService.connection
       .prepare("UPDATE groups SET name = ?, remark = ? WHERE id = ?")

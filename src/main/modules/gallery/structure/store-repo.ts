@@ -1,9 +1,11 @@
 import { dbService } from "@main/services/db";
 import type { IpcArgs } from "@shared/ipc";
+import { structureCodeError } from "@shared/structure-names";
 import type { Store, StoreWithCount } from "@shared/types";
 import { PLACED_IMAGES } from "../placed-images";
 import {
   assertCodeUnchanged,
+  assertFaultless,
   givenOr,
   mustExist,
   nextCodeCandidate,
@@ -41,6 +43,7 @@ export function getStore(id: number): Store | null {
 
 export function createStore(input: IpcArgs<"stores:create">[0]): Store {
   const code = normCode(input.code) ?? nextCodeCandidate(listStoreCodes());
+  assertFaultless(structureCodeError(code));
   const { lastInsertRowid } = withUniqueError("店铺", "代号", () =>
     dbService.connection
       .prepare("INSERT INTO stores (name, code, logo_path, remark) VALUES (?, ?, ?, ?)")

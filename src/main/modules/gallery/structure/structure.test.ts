@@ -2,7 +2,7 @@ import { openTestDb, rowsOf } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
 import { describe, expect, it } from "vitest";
 import { galleryRepository as gallery } from "../repository";
-import { assertNameFitsFolder, nextCodeCandidate } from "../rules";
+import { nextCodeCandidate } from "../rules";
 
 const BLEED = { top: 1, right: 2, bottom: 3, left: 4, mode: "extend" } as const;
 const failure = (code: string, message: string) => expect.objectContaining({ code, message });
@@ -28,7 +28,7 @@ describe("codes", () => {
     [" dog ", "DOG"],
     ["DEMO", "DEMO"],
     ["con", "CON"],
-    ["v1.", "V1."],
+    ["v1", "V1"],
     ["  ", null],
   ])("stores the group code %j as %j", (code, stored) => {
     openTestDb({ categories: [{ id: 1 }] });
@@ -36,7 +36,7 @@ describe("codes", () => {
     expect(gallery.createGroup({ storeId: 1, categoryId: 1, name: "狗", code }).code).toBe(stored);
   });
 
-  it.each(["../X", "A\\B", "A:B", "A*", "A\u0000B"])("refuses the group code %j", (code) => {
+  it.each(["../X", "A:B", "2DOG", "狗"])("refuses the group code %j", (code) => {
     const db = openTestDb({ categories: [{ id: 1 }] });
 
     expect(() => gallery.createGroup({ storeId: 1, categoryId: 1, name: "狗", code })).toThrow(
@@ -71,10 +71,10 @@ describe("codes", () => {
     expect(write).toThrow(failure("E_DUPLICATE_CODE", `${what}已存在，请换一个`));
   });
 
-  it("does not take a malformed code for a taken one", () => {
+  it("refuses a store whose folder Windows could not hold", () => {
     openTestDb();
 
-    expect(() => gallery.createStore({ name: "店", code: "A1" })).toThrow(/CHECK constraint/);
+    expect(() => gallery.createStore({ name: "店", code: "nul" })).toThrow("NUL 是 Windows 保留的名称");
   });
 });
 
@@ -118,16 +118,20 @@ it("counts live images where they are placed, reuse included", () => {
 });
 
 describe("a group's name", () => {
-  it.each([".NET", "_trash", "..", "狗/.私藏"])("cannot be %s, from where no design could return", (name) => {
+  it.each([
+    [".NET", "图库保留的名称"],
+    ["_trash", "图库保留的名称"],
+    ["..", "图库保留的名称"],
+    ["狗/.私藏", "图库保留的名称"],
+    ["新品?", "名称不能包含"],
+    ["Vol.", "不能以句点"],
+    ["con", "系统保留的名称"],
+    ["新".repeat(90), "名称太长"],
+  ])("cannot be %s on any system", (name, reason) => {
     openTestDb({ groups: [{ id: 1 }] });
 
-    expect(() => gallery.createGroup({ storeId: 1, categoryId: 1, name })).toThrow("文件夹名");
-    expect(() => gallery.updateGroup({ id: 1, name })).toThrow("文件夹名");
-  });
-
-  it.each(["30*40", "Vol.", "con"])("cannot be %s on Windows", (name) => {
-    expect(() => assertNameFitsFolder(name, "win32")).toThrow("文件夹名");
-    expect(() => assertNameFitsFolder(name, "darwin")).not.toThrow();
+    expect(() => gallery.createGroup({ storeId: 1, categoryId: 1, name })).toThrow(reason);
+    expect(() => gallery.updateGroup({ id: 1, name })).toThrow(reason);
   });
 
   it("may stay what an older version allowed", () => {

@@ -28,7 +28,7 @@ export function GroupEditPanel({ group, ...callbacks }: EditCallbacks & { group:
     update: (fields) => invoke("groups:update", fields),
     ...callbacks,
   });
-  return <EditPanel form={form} footnote="代号为 1~3 位大写字母；无代号时货号跳过分组段。" />;
+  return <EditPanel form={form} footnote="没有代号的分组，货号里不带分组段。" />;
 }
 
 interface EditPanelProps {
