@@ -109,6 +109,6 @@ async function embedBatch(batch: FileMeta[], digests: Digests, ctx: TaskContext)
 async function embed(meta: FileMeta, digests: Digests): Promise<ScannedVec> {
   const { vectors, ...space } = await embeddingService.embedFilesWithVersion([meta.path]);
   const [vec] = vectors;
-  if (!vec) throw new Error("模型没有返回这张图片的向量");
+  if (!vec) throw new Error("没能识别这张图片，请重试");
   return { meta, vec, space, fromCache: false, sha: digests.get(meta.path)?.sha256 };
 }

@@ -179,7 +179,7 @@ class RebuildRun {
 
   private store({ id }: ImageFile, { vectors: [vector], ...space }: VersionedVectors): void {
     if (!isSameSpace(space, this.target)) this.metOtherModel = true;
-    if (!vector) throw new Error("模型没有返回这张图片的向量");
+    if (!vector) throw new Error("没能识别这张图片，请重试");
 
     assertLocalLibrary();
     ingestRepository.saveVector(id, vector);

@@ -95,6 +95,6 @@ export async function embedWithSpace(path: string): Promise<{ vector: Float32Arr
     vectors: [vector],
     ...space
   } = await embeddingService.embedFilesWithVersion([path]);
-  if (!vector) throw new Error("模型没有返回这张图片的向量");
+  if (!vector) throw new Error("没能识别这张图片，请重试");
   return { vector, space };
 }
