@@ -13,7 +13,7 @@ const LOOKS = {
   active: { button: "font-semibold text-accent", circle: "border-accent bg-accent text-white" },
   completed: { button: "text-success", circle: "border-success/50 bg-success/12" },
   unlocked: { button: "text-gray-400 hover:text-gray-100", circle: "border-gray-600" },
-  locked: { button: "text-gray-500 opacity-70", circle: "border-dashed border-gray-600" },
+  locked: { button: "text-gray-500", circle: "border-dashed border-gray-600" },
 };
 
 export function StepBar({ steps, current, maxUnlocked, onSelect }: StepBarProps) {
