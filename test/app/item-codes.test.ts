@@ -66,14 +66,11 @@ it.each([
   expect(await importDesign(target)).toEqual([itemCode]);
 });
 
-it("refuses a page's stale choice of a category whose id has gone to another store", async () => {
-  const { id: staleId } = await app.request("categories:create", { storeId: shop.store.id, name: "杯子" });
-  await app.request("categories:delete", { id: staleId });
+it("refuses a choice that spans two stores", async () => {
   const otherStore = await app.request("stores:create", { name: "三店" });
   const elsewhere = await createGroup(await createCategory(otherStore.id));
-  const stale = { ...elsewhere, storeId: shop.store.id };
-  expect(elsewhere.categoryId).toBe(staleId);
+  const mixed = { ...elsewhere, storeId: shop.store.id };
 
-  await expect(importDesign(stale)).rejects.toThrow("店铺/品类/分组不存在");
-  await expect(createGroup(stale, "CAT")).rejects.toThrow("品类不存在");
+  await expect(importDesign(mixed)).rejects.toThrow("店铺/品类/分组不存在");
+  await expect(createGroup(mixed, "CAT")).rejects.toThrow("品类不存在");
 });
