@@ -1,6 +1,13 @@
 // The rules by which task events and task lists become the page's picture of the tasks.
 
-import type { ImportSummary, TaskInfo, TaskProgress, TaskStatus, TaskType } from "@shared/types";
+import type {
+  ImportSummary,
+  TaskInfo,
+  TaskProgress,
+  TaskRunRecord,
+  TaskStatus,
+  TaskType,
+} from "@shared/types";
 
 export interface TrackedTask extends Omit<TaskInfo, "type"> {
   /** Any text: an event may carry none, and a host may run kinds that this version lacks. */
@@ -121,6 +128,26 @@ export function applyTerminalEvent(
 }
 
 export type EndedTask = TaskInfo & { status: TerminalStatus };
+
+/**
+ * How a task has ended that its list no longer holds: a host forgets its tasks when it is restarted, and ten
+ * minutes after their end, which a partner that was cut off has missed.
+ */
+export function endFromHistory(task: TrackedTask, history: readonly TaskRunRecord[]): EndedTask {
+  const ended = { ...task, type: task.type as TaskType, finishedAt: Date.now() };
+  const record = history.find(({ id }) => id === task.taskId);
+  if (record?.status === "cancelled") return { ...ended, status: "cancelled" };
+  if (record?.status === "finished" && record.summaryJson) {
+    return { ...ended, status: "finished", result: JSON.parse(record.summaryJson) };
+  }
+  return { ...ended, status: "failed", error: lossOf(record) };
+}
+
+function lossOf(record: TaskRunRecord | undefined): string {
+  if (record?.errorCode === "E_TASK_INTERRUPTED") return "主机中途重启，任务没有做完，请检查后重试";
+  if (record?.status === "failed" && record.errorMessage) return record.errorMessage;
+  return "主机上已找不到这个任务的结果，请检查后重试";
+}
 
 export interface SnapshotMergeResult extends TaskMaps {
   changed: boolean;

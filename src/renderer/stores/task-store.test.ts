@@ -1,5 +1,5 @@
 import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
-import type { TaskInfo } from "@shared/types";
+import type { TaskInfo, TaskRunRecord } from "@shared/types";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { useRemoteStore } from "./remote-store";
 import { newRunningTask, terminalToastText } from "./task-core";
@@ -22,12 +22,15 @@ const record = () => useTaskStore.getState().tasks[taskId];
 const nextPoll = () => vi.advanceTimersByTimeAsync(1500);
 
 async function start(own: TaskInfo[] = []) {
-  const lists = { own, host: [] as TaskInfo[] };
+  const lists = { own, host: [] as TaskInfo[], hostHistory: [] as Partial<TaskRunRecord>[] };
   const api = installFakeApi({
     "tasks:list": () => lists.own,
     "tasks:cancel": () => {},
     "remote:refresh-snapshot": () => {},
-    "remote:invoke": () => ({ ok: true, data: lists.host }),
+    "remote:invoke": ({ channel }) => ({
+      ok: true,
+      data: channel === "tasks:history" ? lists.hostHistory : lists.host,
+    }),
   });
   await useTaskStore.getState().init();
   return { api, lists };
@@ -79,14 +82,20 @@ it("follows a task by the list alone, through a poll that fails", async () => {
   expect(toastsShown()).toEqual(["error: 任务失败：磁盘已满"]);
 });
 
-it("asks for a result until it has had it, and no longer", async () => {
-  const { api, lists } = await start([listed()]);
-  const isCollected = () => JSON.stringify(api.sent("tasks:list").at(-1)).includes(taskId);
+it.each([
+  ["own", "tasks:list"],
+  ["host", "remote:invoke"],
+] as const)("asks for a result of the %s list until it has had it, and no longer", async (list, channel) => {
+  const { api, lists } = await start();
+  if (list === "host") await connect();
+  lists[list] = [listed()];
+  await nextPoll();
+  const isCollected = () => JSON.stringify(api.sent(channel).at(-1)).includes(taskId);
 
-  lists.own = [listed({ status: "finished", result: "report" })];
+  lists[list] = [listed({ status: "finished", result: "report" })];
   await nextPoll();
   expect(isCollected()).toBe(false);
-  lists.own = [listed({ status: "finished" })];
+  lists[list] = [listed({ status: "finished" })];
   await nextPoll();
 
   expect([isCollected(), useTaskStore.getState().results[taskId]]).toEqual([true, "report"]);
@@ -140,7 +149,8 @@ it.each([
   ["import", "finished", 1],
   ["import", "cancelled", 1],
   ["import", "failed", 0],
-  ["export", "finished", 0],
+  ["rebuild-vectors", "finished", 1],
+  ["dedupe", "finished", 0],
 ] as const)("after the host's %s task has %s, pulls its library %i times", async (type, status, pulls) => {
   const { api, lists } = await start();
   lists.host = [listed({ type })];
@@ -152,6 +162,36 @@ it.each([
 
   expect(api.sent("remote:refresh-snapshot")).toHaveLength(pulls);
 });
+
+it.each([
+  [{ status: "finished", summaryJson: '{"exported":24}' }, "finished", "success: 导出任务已完成"],
+  [
+    { status: "finished", summaryJson: null },
+    "failed",
+    "error: 任务失败：主机上已找不到这个任务的结果，请检查后重试",
+  ],
+  [
+    { status: "failed", errorCode: "E_TASK_INTERRUPTED", errorMessage: "应用退出导致任务中断" },
+    "failed",
+    "error: 任务失败：主机中途重启，任务没有做完，请检查后重试",
+  ],
+] as const)(
+  "learns from the host's history, %j, of an end that it has missed",
+  async (run, status, toast) => {
+    const { lists } = await start();
+    lists.host = [listed({ type: "export" })];
+    await connect();
+
+    lists.host = [];
+    lists.hostHistory = [
+      { id: "another", status: "cancelled" },
+      { id: taskId, ...run },
+    ];
+    await nextPoll();
+
+    expect([record()?.status, toastsShown()]).toEqual([status, [toast]]);
+  },
+);
 
 it.each([
   [{ status: "finished", type: "custom-task" }, "custom-task任务已完成"],

@@ -9,6 +9,7 @@ import {
   applyTerminalEvent,
   cancelledCount,
   type EndedTask,
+  endFromHistory,
   failureCount,
   mergeTaskSnapshot,
   newRunningTask,
@@ -31,6 +32,10 @@ interface TaskState extends TaskMaps {
 
 const POLL_MS = 1500;
 const RETAIN_MS = 30_000;
+/** Of the host's runs, the latest first. Each brings its whole result. */
+const HISTORY_LENGTH = 10;
+/** Those that write images or vectors. The partner's copy of 100,000 designs takes minutes to pull. */
+const LIBRARY_TASKS: readonly string[] = ["import", "sync", "rebuild-vectors"] satisfies TaskType[];
 
 const notified = new Set<string>();
 const seenTerminal = new Set<string>();
@@ -138,16 +143,14 @@ function forgetTask(taskId: string): void {
 
 async function reconcile(): Promise<void> {
   // Taken first: a task that starts while the request is under way need not be in its answer.
-  const expectedIds = runningTasks(useTaskStore.getState().tasks)
-    .map(({ taskId }) => taskId)
-    .filter((taskId) => !isPartnerMachine() || !localTaskIds.has(taskId));
+  const expected = runningTasks(useTaskStore.getState().tasks).filter(
+    ({ taskId }) => !isPartnerMachine() || !localTaskIds.has(taskId),
+  );
   const list = await fetchTasks();
   if (!list) return;
 
-  // A host that was restarted has forgotten its tasks, which would stay "running" here for ever.
-  for (const id of expectedIds) if (!list.some(({ taskId }) => taskId === id)) forgetTask(id);
-
-  for (const task of mergeSnapshot(list)) {
+  const lost = expected.filter((task) => !list.some(({ taskId }) => taskId === task.taskId));
+  for (const task of mergeSnapshot([...list, ...(await findEnds(lost))])) {
     if (!notified.has(task.taskId)) void announceEnd(task);
     notified.add(task.taskId);
     // The main process logs a refresh that fails.
@@ -155,8 +158,16 @@ async function reconcile(): Promise<void> {
   }
 }
 
+/** None after a failure: the tasks stay running until the next poll has asked again. */
+async function findEnds(lost: TrackedTask[]): Promise<EndedTask[]> {
+  if (lost.length === 0) return [];
+  const history = await invoke("tasks:history", { limit: HISTORY_LENGTH }).catch(() => null);
+  return history ? lost.map((task) => endFromHistory(task, history)) : [];
+}
+
 function changedHostLibrary({ type, status }: EndedTask): boolean {
-  return useRemoteStore.getState().status?.mode === "remote" && type !== "export" && status !== "failed";
+  const isRemote = useRemoteStore.getState().status?.mode === "remote";
+  return isRemote && LIBRARY_TASKS.includes(type) && status !== "failed";
 }
 
 /** Null after a failure: the next poll asks again. */
@@ -164,9 +175,7 @@ async function fetchTasks(): Promise<TaskInfo[] | null> {
   const isOwnList = !isPartnerMachine();
   const { tasks } = useTaskStore.getState();
   const collectedIds = [...seenTerminal].filter((taskId) => tasks[taskId]?.status !== "running");
-  const list = await (isOwnList ? invoke("tasks:list", { collectedIds }) : invoke("tasks:list")).catch(
-    () => null,
-  );
+  const list = await invoke("tasks:list", { collectedIds }).catch(() => null);
   if (isOwnList) for (const { taskId } of list ?? []) localTaskIds.add(taskId);
   return list;
 }

@@ -3,15 +3,11 @@ import { putTask, useTaskStore } from "@renderer/stores/task-store";
 import type { TaskType } from "@shared/types";
 
 export type TaskOutcome<Result = unknown> =
-  | { status: "finished"; result: Result }
-  | { status: "failed"; error: string }
-  | { status: "cancelled" }
-  /** The process that ran it no longer knows it: it was restarted, or the task ended long ago. */
-  | { status: "missing" };
+  { status: "finished"; result: Result } | { status: "failed"; error: string } | { status: "cancelled" };
 
 /** Completes when the task has ended, however the window learns of that. It never fails. */
 export function followTask<Result>(taskId: string, type: TaskType): Promise<TaskOutcome<Result>> {
-  // A host's task would otherwise be unknown until the next poll, and pass for missing.
+  // A host's task would otherwise be unknown until the next poll. Once it runs here, its end is found out.
   if (!useTaskStore.getState().tasks[taskId]) putTask(newRunningTask(taskId, type, Date.now()));
 
   return new Promise((resolve) => {
@@ -30,7 +26,6 @@ function outcomeOf<Result>(taskId: string, { tasks, results }: TaskMaps): TaskOu
   const task = tasks[taskId];
   switch (task?.status) {
     case undefined:
-      return { status: "missing" };
     case "running":
       return null;
     case "finished":

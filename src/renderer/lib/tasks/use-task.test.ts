@@ -52,7 +52,7 @@ it("leaves to a page the toast for its own finished task, and no other", async (
   expect(toastsShown()).toEqual(["success: 导出任务已完成", "error: 任务失败：磁盘已满"]);
 });
 
-it("waits while the host cannot be asked, and ends when it answers without the task", async () => {
+it("waits while the host cannot be asked, and fails when it answers without the task", async () => {
   let isReachable = false;
   const { api, result, onEnded, start, poll } = await renderTask(() => {
     if (!isReachable) throw new Error("连接已断开");
@@ -67,8 +67,10 @@ it("waits while the host cannot be asked, and ends when it answers without the t
 
   isReachable = true;
   await poll();
-  expect([onEnded.mock.calls, result.current.isRunning]).toEqual([[[{ status: "missing" }]], false]);
-  expect(Object.keys(useTaskStore.getState().tasks)).toEqual(["own"]);
+  const error = "主机上已找不到这个任务的结果，请检查后重试";
+  expect([onEnded.mock.calls, result.current.isRunning]).toEqual([[[{ status: "failed", error }]], false]);
+  expect(toastsShown()).toEqual([`error: 任务失败：${error}`]);
+  expect(useTaskStore.getState().tasks.own?.status).toBe("running");
 });
 
 it("submits once for a double click, and is ready again after a refusal", async () => {

@@ -383,6 +383,7 @@ async function openList(handlers: FakeHandlers, { partner = false } = {}): Promi
     "convert:template-list": () => [TEMPLATE],
     "convert:update-session": () => {},
     "convert:export": () => ({ taskId: crypto.randomUUID() }),
+    "tasks:history": () => [],
     ...handlers,
   });
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
