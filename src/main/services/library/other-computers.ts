@@ -24,6 +24,7 @@ const MARK = /^open-[0-9a-f]{12}\.json$/;
 let timer: NodeJS.Timeout | undefined;
 /** The library that the user wants to write whoever else has it open. */
 let sharedOnPurpose: string | null = null;
+let markedRoot: string | null = null;
 
 export async function openLibrary(): Promise<void> {
   const root = ownRoot();
@@ -36,7 +37,7 @@ export async function openLibrary(): Promise<void> {
 export async function closeLibrary(): Promise<void> {
   clearInterval(timer);
   timer = undefined;
-  if (libraryService.isConfigured()) await rm(markIn(libraryService.root()), { force: true });
+  await leaveMarkedRoot();
 }
 
 export async function openLibraryAnyway(): Promise<void> {
@@ -59,16 +60,24 @@ export async function otherComputersIn(root: string): Promise<string[]> {
 /** Only a computer that may write leaves its mark. Another one that insists thereby asks this one to stop. */
 async function lookForOthers(): Promise<void> {
   const root = ownRoot();
+  if (root !== markedRoot) await leaveMarkedRoot();
   if (!root || !(await pathExists(join(root, OWN_FOLDER)))) return announce(null);
 
   const [other = null] = root === sharedOnPurpose ? [] : await otherComputersIn(root);
   announce(other);
   try {
-    if (other) await rm(markIn(root), { force: true });
-    else await writeFileAtomically(markIn(root), JSON.stringify({ computer: hostname(), time: Date.now() }));
+    if (other) return await leaveMarkedRoot();
+    markedRoot = root;
+    await writeFileAtomically(markIn(root), JSON.stringify({ computer: hostname(), time: Date.now() }));
   } catch (error) {
     logWarn("MAIN", `[library] 无法标记图库正在使用 ${root}: ${errorMessage(error)}`);
   }
+}
+
+/** After another folder was chosen, or this machine became a partner, others may have it at once. */
+async function leaveMarkedRoot(): Promise<void> {
+  if (markedRoot) await rm(markIn(markedRoot), { force: true }).catch(() => {});
+  markedRoot = null;
 }
 
 /** On a partner the folder here lies idle. */
