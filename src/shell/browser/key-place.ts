@@ -1,5 +1,5 @@
 import { createRequire } from "node:module";
-import { errorCode } from "@shared/errors";
+import { errorCode, errorMessage } from "@shared/errors";
 import type { AppInfo } from "../desktop-shell";
 import { type KeyPlace, keyFile } from "../secret-store";
 
@@ -13,11 +13,22 @@ export function systemKeyPlace({ name, platform, userDataDir }: AppInfo): KeyPla
   try {
     const entry = keyStoreEntry(name);
     entry.read();
-    return entry;
+    return { read: entry.read, write: (key) => writeWhereverPossible(key, entry, file) };
   } catch (error) {
     // A service that is merely locked may hold the key, and a second key would orphan its secrets.
     if (errorCode(error) === "NoStorageAccess") throw error;
     return file;
+  }
+}
+
+/** A secret service that has no keyring yet can be read, and finds nothing, but has no room for a key. */
+function writeWhereverPossible(key: string, entry: KeyPlace, file: KeyPlace): void {
+  try {
+    entry.write(key);
+  } catch (error) {
+    // A refusal of the user's has the same code.
+    if (!errorMessage(error).includes("no result found")) throw error;
+    file.write(key);
   }
 }
 
