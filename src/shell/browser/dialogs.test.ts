@@ -51,7 +51,8 @@ describe.runIf(process.platform === "linux")("the desktop's dialogs", () => {
     installPrograms({ zenity: `sleep 0.2; echo /设计` });
     const press = () => dialogs.openFolder({ title: "选择" });
 
-    expect(await Promise.all([press(), press()])).toEqual(["/设计", null]);
+    // Either may come first: both look for their start folder before they ask.
+    expect(new Set(await Promise.all([press(), press()]))).toEqual(new Set(["/设计", null]));
     expect(await press()).toBe("/设计");
   });
 

@@ -25,3 +25,14 @@ describe.runIf(process.platform === "linux")("opening things on Windows", () => 
     await expect(opener.openFolder("D:\\图库")).rejects.toThrow("ENOENT");
   });
 });
+
+it.runIf(process.platform === "linux").each([
+  ["no program for it", { "xdg-open": "echo 'xdg-open: 882: lynx: not found' >&2; exit 3" }],
+  ["no xdg-open", {}],
+])("names the folder that Linux has %s to open with", async (_, programs) => {
+  installPrograms(programs);
+
+  await expect(systemOpener("linux").revealFile("/图库/a.png")).rejects.toThrow(
+    /^系统里没有能打开它的程序，请手动打开 \/图库$/,
+  );
+});

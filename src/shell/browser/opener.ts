@@ -18,9 +18,9 @@ const WINDOWS: SystemOpener = {
 };
 
 const LINUX: SystemOpener = {
-  openLink: (url) => start("xdg-open", [url]),
-  openFolder: (path) => start("xdg-open", [path]),
-  revealFile: (path) => start("xdg-open", [dirname(path)]),
+  openLink: xdgOpen,
+  openFolder: xdgOpen,
+  revealFile: (path) => xdgOpen(dirname(path)),
 };
 
 /** `xdg-open` may last as long as the program that it started; a refusal comes at once. */
@@ -37,6 +37,15 @@ async function start(program: string, args: string[]): Promise<void> {
   ]);
   if (outcome && outcome.code !== 0) {
     throw new Error(outcome.errorOutput.trim() || `${program} 退出码 ${outcome.code}`);
+  }
+}
+
+/** Its own words are a list of every program that it has tried. */
+async function xdgOpen(target: string): Promise<void> {
+  try {
+    await start("xdg-open", [target]);
+  } catch (cause) {
+    throw new Error(`系统里没有能打开它的程序，请手动打开 ${target}`, { cause });
   }
 }
 
