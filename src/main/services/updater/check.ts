@@ -17,11 +17,18 @@ type UpdateCheckResult = IpcData<"updater:check">;
 
 const CHECK_TIMEOUT_MS = 8000;
 
+const NO_FEED: UpdateCheckResult = {
+  hasUpdate: false,
+  error: "未配置更新源（开发模式或首次安装时正常）",
+};
+
 const oneAtATime = limitConcurrency(1);
 
 /** The first feed that answers decides, also when it has nothing newer. Never fails. */
 export function checkWithFallback(): Promise<UpdateCheckResult> {
   return oneAtATime(async () => {
+    // No installer updates a run from the sources.
+    if (!shell.info.isPackaged) return NO_FEED;
     let lastFailure = "";
     for (const feedUrl of [OSS_FEED_URL, ...GH_FALLBACK_FEEDS]) {
       try {
@@ -39,8 +46,6 @@ export function checkWithFallback(): Promise<UpdateCheckResult> {
 async function checkOnce(feedUrl: string): Promise<UpdateCheckResult> {
   logWarn("MAIN", `[updater] 切源尝试: ${feedUrl}`);
   const update = await readInTime(feedUrl);
-  if (!update) return { hasUpdate: false };
-
   const { version, releaseNotes } = update;
   const result = { hasUpdate: isSemverNewer(version ?? "", shell.info.version), version, releaseNotes };
   const installer = extractDownloadUrl(update, shell.info.platform, shell.info.arch);
@@ -51,7 +56,7 @@ async function checkOnce(feedUrl: string): Promise<UpdateCheckResult> {
   return { ...result, downloadUrl, fileName: installer.fileName };
 }
 
-async function readInTime(feedUrl: string): Promise<UpdateInfo | undefined> {
+async function readInTime(feedUrl: string): Promise<UpdateInfo> {
   const deadline = new AbortController();
   const timer = setTimeout(() => deadline.abort(), CHECK_TIMEOUT_MS);
   try {
@@ -66,9 +71,7 @@ async function readInTime(feedUrl: string): Promise<UpdateInfo | undefined> {
 }
 
 function everyFeedFailed(message: string): UpdateCheckResult {
-  if (message.includes(NOTHING_PUBLISHED)) {
-    return { hasUpdate: false, error: "未配置更新源（开发模式或首次安装时正常）" };
-  }
+  if (message.includes(NOTHING_PUBLISHED)) return NO_FEED;
   logWarn("MAIN", `[updater] OSS + GH raw 全失败: ${message}`);
   return { hasUpdate: false, error: message };
 }

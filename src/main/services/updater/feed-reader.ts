@@ -11,12 +11,9 @@ const FEED_FILES: Partial<Record<NodeJS.Platform, string>> = {
   win32: "latest.yml",
 };
 
-/** This system's feed file in the folder. Nothing for a run from the sources, which no installer updates. */
-export async function readFeed(feedUrl: string, signal: AbortSignal): Promise<UpdateInfo | undefined> {
-  const { isPackaged, platform } = shell.info;
-  if (!isPackaged) return undefined;
-
-  const url = resolveDownloadUrl(FEED_FILES[platform] ?? "latest-linux.yml", feedUrl);
+/** This system's feed file in the folder. */
+export async function readFeed(feedUrl: string, signal: AbortSignal): Promise<UpdateInfo> {
+  const url = resolveDownloadUrl(FEED_FILES[shell.info.platform] ?? "latest-linux.yml", feedUrl);
   const response = await fetch(url, { signal }).catch((error) => {
     throw new Error(`连不上更新服务器，请检查网络后重试（${errorMessage(error.cause ?? error)}）`);
   });

@@ -104,10 +104,11 @@ describe("a check that the user asks for", () => {
     expect(await request("updater:check")).toEqual({ hasUpdate: false, error });
   });
 
-  it("asks nobody in a run from the sources", async () => {
+  it("asks nobody in a run from the sources, and says so", async () => {
     const { primary } = await install(() => feed("2.0.0"), undefined, { isPackaged: false });
 
-    expect([await request("updater:check"), primary]).toEqual([{ hasUpdate: false }, []]);
+    const error = "未配置更新源（开发模式或首次安装时正常）";
+    expect([await request("updater:check"), primary]).toEqual([{ hasUpdate: false, error }, []]);
   });
 });
 
