@@ -93,11 +93,11 @@ it("shows a cancellation at once, and offers it again if the request fails", asy
   const cancellations = holdReplies();
   await startBatch({ "tasks:cancel": cancellations.handler });
 
-  fireEvent.click(screen.getByText("取消"));
+  fireEvent.click(await screen.findByText("取消"));
   expect(screen.getByText<HTMLButtonElement>("正在取消…").disabled).toBe(true);
 
   await cancellations.answer(0, new Error("连接中断"));
-  expect(screen.getByText<HTMLButtonElement>("取消").disabled).toBe(false);
+  expect((await screen.findByText<HTMLButtonElement>("取消")).disabled).toBe(false);
 });
 
 it("asks for no preview while hidden, and then only for the cards in view", async () => {
