@@ -18,7 +18,7 @@ export function BatchBar({ tool, placeholders, onStart, children }: BatchBarProp
   const { verb, task, outputDir } = tool;
   const count = tool.sources.items.length;
   const obstacle =
-    (count === 0 && "请先选择图片或文件夹，或直接拖入图片") || (!outputDir && "请选择输出目录");
+    (count === 0 && "请先选择图片或文件夹，或直接拖入图片") || (!outputDir && "请先选择输出目录");
 
   return (
     <PinnedBar>
@@ -26,6 +26,7 @@ export function BatchBar({ tool, placeholders, onStart, children }: BatchBarProp
       <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
         <h2 className="font-semibold">{`${verb}参数`}</h2>
         {children}
+        {obstacle && !task.isRunning && <p className="ml-auto text-xs text-gray-500">{obstacle}</p>}
       </div>
       <div className="mt-2.5 flex items-center gap-5">
         <Parameter label="文件名模板">
@@ -49,7 +50,6 @@ export function BatchBar({ tool, placeholders, onStart, children }: BatchBarProp
         <Button
           variant="primary"
           className="min-w-28"
-          title={obstacle || undefined}
           disabled={task.isRunning || !!obstacle}
           onClick={onStart}
         >

@@ -93,6 +93,16 @@ describe("the ways into the modules", () => {
   });
 });
 
+it("says where a dropped folder belongs", async () => {
+  await openWorkbench();
+
+  fireEvent.drop(screen.getByText("工作台"), {
+    dataTransfer: { types: ["Files"], files: [new File([], "新图")] },
+  });
+
+  expect(toastsShown()).toEqual(["info: 请先打开要用的工具，再把图片拖进去"]);
+});
+
 describe("without a library", () => {
   it("opens the settings on the library's location", async () => {
     await openWorkbench({ libraryRoot: "" });
