@@ -7,7 +7,7 @@ import { registerCompressIpc } from "./modules/compress";
 import { convertService, registerConvertIpc } from "./modules/convert";
 import { registerDedupeIpc } from "./modules/dedupe";
 import { registerDemoIpc } from "./modules/demo";
-import { registerEmbeddingIpc } from "./modules/embedding";
+import { registerEmbeddingIpc, resumeRebuild } from "./modules/embedding";
 import { coverService, registerGalleryIpc } from "./modules/gallery";
 import { registerImportIpc } from "./modules/import";
 import { discardUnpackedPackages, registerInfringementIpc } from "./modules/infringement";
@@ -89,6 +89,7 @@ const START_UP: Step[] = [
   () => workflowEngine.recoverUnfinishedRuns(),
   applyServerModeSettings,
   initRemoteConnection,
+  resumeRebuild,
 ];
 
 /** The lane is drained before the models and the database go, because a running task uses them. */

@@ -23,6 +23,8 @@ export const SETTING_KEYS = {
   vectorSpecVersion: "vector_spec_version",
   /** Internal: which model file, or which cloud model at which endpoint, made those vectors. */
   vectorModelIdentity: "vector_model_identity",
+  /** Internal: how far a rebuild has come that has not ended; "" without one. */
+  vectorRebuild: "vector_rebuild",
   embeddingCloudConfigs: "embedding_cloud_configs",
   superresProvider: "superres_provider",
   superresModelPath: "superres_model_path",

@@ -1,3 +1,3 @@
 export { registerEmbeddingIpc } from "./ipc";
 export { computePendingVectors, RebuildVectorsTask, rebuildGalleryVectors } from "./rebuild";
-export { autoRebuildIfStale, getVectorSpaceStatus } from "./vector-space";
+export { autoRebuildIfStale, resumeRebuild } from "./vector-space";

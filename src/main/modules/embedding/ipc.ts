@@ -1,12 +1,12 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
 import { announceCapabilities } from "@main/services/capabilities";
 import { assertLocalLibrary } from "@main/services/connection-state";
-import { embeddingService } from "@main/services/embedding";
+import { embeddingService, getVectorSpaceStatus } from "@main/services/embedding";
 import { announceDownload } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
 import { taskManager } from "@main/services/task";
 import { RebuildVectorsTask } from "./rebuild";
-import { autoRebuildIfStale, getVectorSpaceStatus } from "./vector-space";
+import { autoRebuildIfStale } from "./vector-space";
 
 export function registerEmbeddingIpc(): void {
   ipcHandle("embedding:models", () => embeddingService.listModels());

@@ -15,7 +15,13 @@ import { occupyLane, resetTaskLane, runTask, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { randomVector } from "@kit/vectors";
 import { dbService } from "@main/services/db";
-import { embeddingService, getStoredSpecVersion, storeSpecVersion } from "@main/services/embedding";
+import {
+  assertVectorsAgree,
+  embeddingService,
+  getStoredSpecVersion,
+  getVectorSpaceStatus,
+  storeSpecVersion,
+} from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { settingsService } from "@main/services/settings";
 import { TaskCancelledError, taskManager } from "@main/services/task";
@@ -26,10 +32,10 @@ import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
   autoRebuildIfStale,
-  getVectorSpaceStatus,
   RebuildVectorsTask,
   rebuildGalleryVectors,
   registerEmbeddingIpc,
+  resumeRebuild,
 } from "./index";
 
 const B32_VERSION = "v2-content-norm";
@@ -203,6 +209,62 @@ describe.each([
     expect(vectorStates()).toEqual([...times(8, "ok new"), ...times(2, "ok old")]);
     expect(getStoredSpecVersion()).toBeNull();
   });
+});
+
+describe("an unfinished rebuild", () => {
+  beforeEach(async () => {
+    await archive(17);
+    storeSpecVersion(B16_VERSION);
+  });
+
+  it.each([
+    ["was cancelled", (cancel: () => void) => cancel()],
+    ["was cut off by the exit", () => void taskManager.drain()],
+  ])("that %s holds back comparisons, and goes on at the next start where it was", async (_, stop) => {
+    await expect(rebuild({ 8: stop })).rejects.toThrow(TaskCancelledError);
+    expect(assertVectorsAgree).toThrow("重新打开软件会自动继续");
+
+    await resetTaskLane();
+    const embed = vi.spyOn(embeddingService, "embedFilesWithVersion");
+    resumeRebuild();
+    expect(assertVectorsAgree).toThrow("图库正在重新识别");
+    const { result } = await taskEnd(getVectorSpaceStatus().rebuildTaskId!);
+
+    expect(result).toMatchObject({ rebuilt: 17, total: 17 });
+    expect(embed).toHaveBeenCalledTimes(9);
+    expect(vectorStates()).toEqual(times(17, "ok new"));
+    expect(assertVectorsAgree).not.toThrow();
+  });
+
+  it("begins anew when another model may have written vectors since", async () => {
+    await expect(rebuild({ 8: (cancel) => cancel() })).rejects.toThrow();
+    await embeddingService.selectModel("clip-b16q");
+    await embeddingService.embedFile(fileOf(1));
+    await embeddingService.selectModel("clip-b32q");
+
+    const embed = vi.spyOn(embeddingService, "embedFilesWithVersion");
+    await rebuild();
+
+    expect(embed).toHaveBeenCalledTimes(17);
+  });
+
+  it("lets another task pass", async () => {
+    const ended: string[] = [];
+    const { promise } = taskManager.submit(new RebuildVectorsTask());
+    const other = taskManager.submit({ type: "export", run: async () => ended.push("export") });
+
+    await Promise.all([promise.then(() => ended.push("rebuild")), other.promise]);
+
+    expect(ended).toEqual(["export", "rebuild"]);
+    expect(vectorStates()).toEqual(times(17, "ok new"));
+  });
+});
+
+it("takes a library for consistent that was filled with one model from the beginning", async () => {
+  await makeImage(fileOf(1));
+  await embeddingService.embedFile(fileOf(1));
+
+  expect(getVectorSpaceStatus()).toMatchObject({ stale: false, storedSpecVersion: B32_VERSION });
 });
 
 describe("two models", () => {

@@ -6,11 +6,14 @@ import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import {
   embeddingService,
-  forgetOtherSpecVersion,
+  forgetRebuildProgress,
   isSameSpace,
+  readRebuildProgress,
+  saveRebuildProgress,
   storeSpecVersion,
   type VectorSpace,
   type VersionedVectors,
+  withdrawSpecVersion,
 } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import { assertRootExists, libraryService, resolveLibraryFile } from "@main/services/library";
@@ -38,23 +41,25 @@ export class RebuildVectorsTask implements Task<RebuildVectorsResult> {
   readonly type = "rebuild-vectors";
 
   run(ctx: TaskContext): Promise<RebuildVectorsResult> {
-    return rebuildGalleryVectors(ctx, true);
+    return rebuildGalleryVectors(ctx, true, ctx.letOthersPass);
   }
 }
 
 /**
  * Computes the library's vectors anew; without `includePending`, only those of images that have one.
- * When the user chooses another model meanwhile, the run starts over with that one.
+ * It goes on where the last run towards the same model broke off. When the user chooses another model
+ * meanwhile, the run starts over with that one.
  */
 export async function rebuildGalleryVectors(
   ctx: TaskContext,
   includePending: boolean,
+  afterBatch = () => {},
 ): Promise<RebuildVectorsResult> {
   await requireModelSpace();
   await settleInterruptedSwap();
   const images = await listImagesToRebuild(includePending);
   for (;;) {
-    const result = await rebuildTowards(await requireModelSpace(), images, ctx);
+    const result = await rebuildTowards(await requireModelSpace(), images, ctx, afterBatch);
     if (result) return result;
     logWarn("MAIN", "[embedding] 重建期间嵌入模型已变更，按当前模型重新开始");
   }
@@ -84,19 +89,27 @@ async function rebuildTowards(
   target: VectorSpace,
   images: ImageFile[],
   ctx: TaskContext,
+  afterBatch: () => void,
 ): Promise<RebuildVectorsResult | null> {
   const { specVersion, modelIdentity } = target;
-  const total = images.length;
-  forgetOtherSpecVersion(specVersion);
+  const begun = readRebuildProgress(target) ?? { ...target, lastId: 0, rebuilt: 0, failed: 0 };
+  const remaining = images.filter(({ id }) => id > begun.lastId);
+  const total = begun.rebuilt + begun.failed + remaining.length;
   if (total === 0) {
     storeSpecVersion(specVersion, modelIdentity);
     return { rebuilt: 0, failed: 0, total, specVersion };
   }
 
-  const run = new RebuildRun(target, libraryService.existingRoot());
-  logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${specVersion}，共 ${total} 张`);
-  ctx.progress(0, total, "准备重建图库向量…");
-  if (!(await run.rebuildAll(images, ctx, "重建图库向量"))) return null;
+  const run = new RebuildRun(target, libraryService.existingRoot(), begun);
+  // From here on the library holds vectors of two models.
+  withdrawSpecVersion();
+  logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${specVersion}，共 ${total} 张，已完成 ${run.done} 张`);
+  ctx.progress(run.done, total, "准备重建图库向量…");
+  const isWhole = await run.rebuildAll(remaining, ctx, "重建图库向量", ({ id }) => {
+    saveRebuildProgress({ ...target, lastId: id, rebuilt: run.rebuilt, failed: run.failed });
+    afterBatch();
+  });
+  if (!isWhole) return null;
   run.finish();
   return { rebuilt: run.rebuilt, failed: run.failed, total, specVersion };
 }
@@ -117,24 +130,39 @@ async function listImagesToRebuild(includePending: boolean): Promise<ImageBasic[
 type Embedded = PromiseSettledResult<VersionedVectors>;
 
 class RebuildRun {
-  rebuilt = 0;
-  failed = 0;
+  rebuilt: number;
+  failed: number;
   private metOtherModel = false;
 
   constructor(
     private readonly target: VectorSpace,
     private readonly root: string,
-  ) {}
+    begun = { rebuilt: 0, failed: 0 },
+  ) {
+    this.rebuilt = begun.rebuilt;
+    this.failed = begun.failed;
+  }
 
-  /** Answers false when the model has changed on the way. */
-  async rebuildAll(images: ImageFile[], ctx: TaskContext, activity: string): Promise<boolean> {
+  get done(): number {
+    return this.rebuilt + this.failed;
+  }
+
+  /** Answers false when the model has changed on the way. `afterBatch` gets the last image that is done. */
+  async rebuildAll(
+    images: ImageFile[],
+    ctx: TaskContext,
+    activity: string,
+    afterBatch: (last: ImageFile) => void = () => {},
+  ): Promise<boolean> {
+    const total = this.done + images.length;
     const turns = workAhead(inBatches(images, EMBED_BATCH), (batch) => this.embedAhead(batch), BATCHES_AHEAD);
     for await (const { item: batch, prepared } of turns) {
       ctx.throwIfCancelled();
       await this.rebuildBatch(batch, prepared, ctx);
-      const done = this.rebuilt + this.failed;
-      ctx.progress(done, images.length, `${activity} ${done}/${images.length}`);
+      ctx.progress(this.done, total, `${activity} ${this.done}/${total}`);
       if (this.metOtherModel || !isSameSpace(await requireModelSpace(), this.target)) return false;
+      const last = batch.at(-1);
+      if (last) afterBatch(last);
     }
     return true;
   }
@@ -163,6 +191,7 @@ class RebuildRun {
     const { rebuilt, failed } = this;
     const { specVersion, modelIdentity } = this.target;
     storeSpecVersion(specVersion, modelIdentity);
+    forgetRebuildProgress();
     logInfo(
       "MAIN",
       `[embedding] 图库向量重建完成：成功 ${rebuilt}，失败转 pending ${failed}，规格 ${specVersion}`,

@@ -1,22 +1,8 @@
-import { holdsHostCopy } from "@main/services/connection-state";
-import { embeddingService, forgetOtherSpecVersion, getStoredSpecVersion } from "@main/services/embedding";
+import { connectionState, holdsHostCopy } from "@main/services/connection-state";
+import { getStoredSpace, getVectorSpaceStatus } from "@main/services/embedding";
 import { logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
-import type { VectorSpaceStatus } from "@shared/types";
 import { RebuildVectorsTask } from "./rebuild";
-
-/** Once the vectors have been found stale they stay so until a rebuild ends, whichever model is chosen next. */
-export function getVectorSpaceStatus(): VectorSpaceStatus {
-  const specVersion = embeddingService.getSpecVersion();
-  const storedSpecVersion = getStoredSpecVersion();
-  const stale = embeddingService.getCapability().available && storedSpecVersion !== specVersion;
-  if (stale) forgetOtherSpecVersion(specVersion);
-
-  const rebuild = taskManager
-    .list()
-    .find(({ type, status }) => type === "rebuild-vectors" && status === "running");
-  return { stale, specVersion, storedSpecVersion, rebuildTaskId: rebuild?.taskId ?? null };
-}
 
 /** `reason` is for the log. */
 export function autoRebuildIfStale(reason: string): { started: boolean; taskId: string | null } {
@@ -31,4 +17,12 @@ export function autoRebuildIfStale(reason: string): { started: boolean; taskId: 
   const change = `${storedSpecVersion ?? "(空)"} → ${specVersion}`;
   logInfo("MAIN", `[embedding] ${reason}：图库向量规格 ${change}，已自动提交全量重建 ${taskId}`);
   return { started: true, taskId };
+}
+
+/** For the start: takes up a rebuild that was cancelled or cut off by the exit. */
+export function resumeRebuild(): void {
+  const isUnfinished = getStoredSpace()?.specVersion === "";
+  // A partner is waiting for its host, and another computer may be writing the library.
+  const isElsewhere = connectionState.current !== null || connectionState.libraryOpenOn !== null;
+  if (isUnfinished && !isElsewhere) autoRebuildIfStale("继续上次未完成的识别");
 }

@@ -2,6 +2,7 @@
 
 import { TimeSlice } from "@main/lib/time-slice";
 import { holdsHostCopy } from "@main/services/connection-state";
+import { assertVectorsAgree } from "@main/services/embedding";
 import { vectorStore } from "@main/services/vector";
 import type { AiRunRequest, AiRunSummary, LabelSuggestion } from "@shared/types";
 import { loadLabelModels } from "./models";
@@ -20,6 +21,7 @@ export async function aiSuggest(
   if (holdsHostCopy()) return [];
   const vectors = vectorStore.getMany([imageId]);
   if (vectors.size === 0) return [];
+  assertVectorsAgree();
 
   const picks = await pickNewLabels(vectors, await loadLabelModels(), new TimeSlice());
   return picks.slice(0, limit).map(({ label, confidence }) => ({
@@ -32,6 +34,7 @@ export async function aiSuggest(
 
 /** Only ever adds links. Other requests are served while it runs, and what it has written stays if it fails. */
 export async function aiRun({ ids, labelIds, threshold }: AiRunRequest): Promise<AiRunSummary> {
+  assertVectorsAgree();
   const time = new TimeSlice();
   const models = await loadLabelModels(labelIds, threshold);
   if (models.length === 0) return { scanned: 0, applied: 0, skippedNoVector: 0 };

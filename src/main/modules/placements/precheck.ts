@@ -1,6 +1,6 @@
 // Gathers what the reuse rules need to know, without holding the thread on a large store.
 import { forEachInSlices } from "@main/lib/time-slice";
-import { embeddingService } from "@main/services/embedding";
+import { assertVectorsAgree, embeddingService } from "@main/services/embedding";
 import { settingsService } from "@main/services/settings";
 import { findClosest, type VectorSearchResult, type VectorStore } from "@main/services/vector";
 import type { ReusePrecheckItem, ReusePrecheckResult, ReuseVerdict, VectorStatus } from "@shared/types";
@@ -87,6 +87,7 @@ async function findClosestNeighbours(
 ): Promise<Map<number, VectorSearchResult>[]> {
   if (imageIds.length === 0) return [];
   const { inStore, inCategoryElsewhere } = await listNeighbours();
+  if (inStore.length + inCategoryElsewhere.length > 0) assertVectorsAgree();
   const closestAmong = (neighbourIds: number[]) =>
     findClosest(vectors.readSlices(imageIds), vectors.readSlices(neighbourIds), minSimilarity);
   return [await closestAmong(inStore), await closestAmong(inCategoryElsewhere)];

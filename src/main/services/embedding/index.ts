@@ -1,6 +1,13 @@
 export { assertModelFitsHost } from "./host-model";
 export type { AssetKind } from "./model-files";
+export {
+  forgetRebuildProgress,
+  type RebuildProgress,
+  readRebuildProgress,
+  saveRebuildProgress,
+} from "./rebuild-progress";
 export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
+export { assertVectorsAgree, getVectorSpaceStatus } from "./space-status";
 export {
   forgetOtherSpecVersion,
   getStoredSpace,
@@ -8,4 +15,5 @@ export {
   isSameSpace,
   storeSpecVersion,
   type VectorSpace,
+  withdrawSpecVersion,
 } from "./spec-version";

@@ -9,8 +9,9 @@ import type { EmbeddingCapability, EmbeddingModelStatus } from "@shared/types";
 import { installAsset, installVisionFrom } from "./install";
 import { type LoadedModel, loadSelectedModel, unavailable } from "./load";
 import { type AssetKind, findVisionFile, listTiers, modelsDir } from "./model-files";
+import { forgetRebuildProgress, readRebuildProgress } from "./rebuild-progress";
 import { LOCAL_PROVIDER, selectedSpecVersion, usesLocalProvider } from "./selection";
-import { forgetOtherSpecVersion, type VectorSpace } from "./spec-version";
+import { admitVectorsOf, type VectorSpace } from "./spec-version";
 
 const TEST_PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256">
   <rect width="256" height="256" fill="#fff"/><circle cx="128" cy="128" r="112" fill="#c81e1e"/></svg>`;
@@ -157,7 +158,8 @@ export class EmbeddingService {
     return this.withModel((model) => {
       if (!model) throw new Error(this.capability.reason ?? "嵌入模型不可用");
       // The caller may store these vectors, whether or not anybody has noticed that the library is stale.
-      forgetOtherSpecVersion(model.space.specVersion);
+      admitVectorsOf(model.space);
+      if (!readRebuildProgress(model.space)) forgetRebuildProgress();
       return embed(model);
     });
   }

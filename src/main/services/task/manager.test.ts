@@ -55,6 +55,20 @@ describe("the lane", () => {
     expect(loggedMessages("ERROR")).toEqual([`[task] import ${failing.taskId} 失败: 写入失败`]);
   });
 
+  it("lets a task pass that waits behind one of hours, which then goes on", async () => {
+    const steps: string[] = [];
+    const patient = submit((ctx) => {
+      steps.push("patient");
+      ctx.letOthersPass();
+      return steps.length;
+    }, "rebuild-vectors");
+    const other = submit(() => steps.push("other"), "export");
+
+    expect([await patient.promise, await other.promise]).toEqual([3, 2]);
+    expect(steps).toEqual(["patient", "other", "patient"]);
+    expect(statuses()).toEqual(["finished", "finished"]);
+  });
+
   it("stores progress at most every half second, and the last of it with the end", async () => {
     const stored: unknown[] = [];
     let context: TaskContext | undefined;

@@ -17,7 +17,15 @@ export interface TaskContext {
   completed(done: number, total: number): void;
   throwIfCancelled(): void;
   isCancelled(): boolean;
+  /**
+   * For a run of hours that goes on where it was: while other tasks wait, it throws. The task then queues up
+   * behind them, and `run` is called again in its turn.
+   */
+  letOthersPass(): void;
 }
+
+/** Ends a turn, not the run. */
+export class TurnEndedError extends Error {}
 
 /** Ends a run as "cancelled"; every other error ends it as "failed". */
 export class TaskCancelledError extends Error {

@@ -32,6 +32,11 @@ export function LocalModelsSection() {
     void rebuild.start(() => switchTier(tier));
   }
 
+  function goOn(): void {
+    setOutcome(null);
+    void rebuild.start(() => invoke("embedding:rebuild-vectors"));
+  }
+
   return (
     <Section
       title="识别强度（本机模型档位）"
@@ -57,7 +62,7 @@ export function LocalModelsSection() {
         />
       ))}
       <RebuildProgress task={rebuild} />
-      {outcome && <RebuildResult outcome={outcome} onClose={() => setOutcome(null)} />}
+      {outcome && <RebuildResult outcome={outcome} onGoOn={goOn} onClose={() => setOutcome(null)} />}
       <Button variant="link" className="self-start text-xs" onClick={pickVisionFile}>
         高级：手动指定识别组件文件（.onnx）
       </Button>
@@ -163,17 +168,30 @@ const OUTCOME_TONES = {
   missing: "neutral",
 } as const;
 
-function RebuildResult({ outcome, onClose }: { outcome: RebuildOutcome; onClose: () => void }) {
+interface RebuildResultProps {
+  outcome: RebuildOutcome;
+  onGoOn: () => void;
+  onClose: () => void;
+}
+
+function RebuildResult({ outcome, onGoOn, onClose }: RebuildResultProps) {
   const hasFailures = outcome.status === "finished" && !!outcome.result?.failed;
-  const close = (
-    <Button size="sm" onClick={onClose}>
-      关闭
-    </Button>
+  const actions = (
+    <div className="flex gap-2">
+      {outcome.status !== "finished" && (
+        <Button size="sm" onClick={onGoOn}>
+          继续识别
+        </Button>
+      )}
+      <Button size="sm" onClick={onClose}>
+        关闭
+      </Button>
+    </div>
   );
   return (
     <Notice
       tone={hasFailures ? "warning" : OUTCOME_TONES[outcome.status]}
-      action={close}
+      action={actions}
     >{`图库重新识别：${rebuildStatusText(outcome)}`}</Notice>
   );
 }

@@ -48,7 +48,7 @@ export async function switchTier({ id, label }: Tier): Promise<{ taskId: string 
 
 export function rebuildStatusText(outcome: RebuildOutcome): string {
   if (outcome.status === "failed") return `失败：${outcome.error || "未知错误"}`;
-  if (outcome.status !== "finished") return "已取消（图库去重时会自动继续）";
+  if (outcome.status !== "finished") return "已取消，全部识别完之前不能以图搜图。下次打开软件时会自动继续";
   const { rebuilt = 0, failed = 0 } = outcome.result ?? {};
   const failures = failed > 0 ? `，${failed} 张失败` : "";
   return `完成（${rebuilt} 张已重建${failures}）。建议到标签页「清除全部 AI 标签」后重打`;
