@@ -82,12 +82,13 @@ export function mergeLabels(fromId: number, toId: number): Label {
 
   const { connection } = dbService;
   dbService.transaction(() => {
-    // An image that has both labels keeps the target's link: it may be the user's own choice.
+    // Of an image that has both labels, the link that was made by hand stays.
     connection
       .prepare(`
         INSERT INTO image_labels (image_id, label_id, source, confidence, created_at)
         SELECT image_id, ?, source, confidence, created_at FROM image_labels WHERE label_id = ?
-        ON CONFLICT DO NOTHING`)
+        ON CONFLICT DO UPDATE SET source = excluded.source, confidence = excluded.confidence
+          WHERE excluded.source = 'manual'`)
       .run(toId, fromId);
     connection
       .prepare(`
@@ -95,6 +96,13 @@ export function mergeLabels(fromId: number, toId: number): Label {
         SELECT image_id, ?, created_at FROM label_negative_examples WHERE label_id = ?
         ON CONFLICT DO NOTHING`)
       .run(toId, fromId);
+    // As when it is set by hand: that withdraws an earlier rejection.
+    connection
+      .prepare(`
+        DELETE FROM label_negative_examples WHERE label_id = @toId AND image_id IN (
+          SELECT image_id FROM image_labels WHERE label_id = @toId AND source = 'manual'
+            AND image_id = label_negative_examples.image_id)`)
+      .run({ toId });
     deleteLabel(fromId);
   });
   return target;

@@ -58,17 +58,25 @@ it("counts links by source, and in a scope those of the images placed there", ()
   ]);
 });
 
-it("merges links and rejections into the target, whose own links stay as they are", () => {
+it("merges links and rejections into the target; what was done by hand on either side stays so", () => {
   const db = openTestDb({
-    image_labels: [link(2, 8), { ...link(1, 7, "ai"), confidence: 0.8 }, link(2, 7, "ai")],
-    label_negative_examples: [pair(3, 7)],
+    image_labels: [
+      { ...link(1, 7, "ai"), confidence: 0.8 },
+      ...[link(2, 7, "ai"), link(2, 8)],
+      ...[link(3, 7), { ...link(3, 8, "ai"), confidence: 0.9 }],
+      link(4, 7),
+    ],
+    label_negative_examples: [pair(4, 8), pair(5, 7)],
   });
 
   gallery.mergeLabels(7, 8);
 
   expect(rowsOf(db, "labels")).toMatchObject([{ id: 8 }]);
-  expect(rowsOf(db, "image_labels")).toMatchObject([link(2, 8), { ...link(1, 8, "ai"), confidence: 0.8 }]);
-  expect(rowsOf(db, "label_negative_examples")).toMatchObject([pair(3, 8)]);
+  expect([1, 2, 3, 4].flatMap(gallery.getImageLabels)).toMatchObject([
+    { labelId: 8, source: "ai", confidence: 0.8 },
+    ...Array(3).fill({ labelId: 8, source: "manual", confidence: null }),
+  ]);
+  expect(rowsOf(db, "label_negative_examples")).toMatchObject([pair(5, 8)]);
 });
 
 it.each([

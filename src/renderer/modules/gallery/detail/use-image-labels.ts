@@ -1,22 +1,29 @@
 import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { errorMessage } from "@shared/errors";
 import type { ImageDetail, ImageLabel, LabelSuggestion, LabelWithCount } from "@shared/types";
 import { useCallback } from "react";
 import type { Write } from "./use-detail";
 
 const MAX_SUGGESTIONS = 6;
 
+interface Suggestions {
+  suggestions: LabelSuggestion[];
+  /** Shown in their place: a toast for each opened design would be one too many. */
+  failure?: string;
+}
+
 /** What the labeller proposes; missing while the first answer is on its way. */
-export function useSuggestions({ id, labels }: ImageDetail): LabelSuggestion[] | undefined {
+export function useSuggestions({ id, labels }: ImageDetail): Suggestions | undefined {
   const suggest = useCallback(
-    () => invoke("labels:ai-suggest", { imageId: id, limit: MAX_SUGGESTIONS }),
+    (): Promise<Suggestions> =>
+      invoke("labels:ai-suggest", { imageId: id, limit: MAX_SUGGESTIONS }).then(
+        (suggestions) => ({ suggestions }),
+        (error) => ({ suggestions: [], failure: errorMessage(error) }),
+      ),
     [id],
   );
-  const { data, error } = useAnswer(
-    suggest,
-    labels.map(({ labelId, source }) => `${labelId} ${source}`).join(),
-  );
-  return error ? [] : data;
+  return useAnswer(suggest, labels.map(({ labelId, source }) => `${labelId} ${source}`).join()).data;
 }
 
 export function labelActions(imageId: number, libraryLabels: LabelWithCount[], write: Write) {
