@@ -44,7 +44,7 @@ function Examples() {
         <Button disabled title="请先选择图片">
           进入编辑
         </Button>
-        <Button aria-pressed>批量管理</Button>
+        <Button aria-pressed>整理图片</Button>
         <Button className="text-danger">清空回收站</Button>
         <Button size="sm">
           <Plus className="size-3.5" />

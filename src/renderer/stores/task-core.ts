@@ -68,7 +68,7 @@ export function terminalToastText(end: TaskEnd): string {
     return `入库任务已取消，${cancelled} 张未入库${failures > 0 ? `，另有 ${failures} 张失败` : ""}`;
   if (failures > 0)
     return `${taskTypeLabel(type)}任务已完成，${failures} ${type === "risk-import" ? "条" : "张"}失败`;
-  if (status === "failed") return `任务失败：${error || "未知错误"}`;
+  if (status === "failed") return `${taskTypeLabel(type)}任务失败：${error || "未知错误"}`;
   return `${taskTypeLabel(type)}任务${status === "finished" ? "已完成" : "已取消"}`;
 }
 

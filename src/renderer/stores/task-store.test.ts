@@ -79,7 +79,7 @@ it("follows a task by the list alone, through a poll that fails", async () => {
   lists.own = [listed({ status: "failed", error: "磁盘已满" })];
   await nextPoll();
   api.emit("task:failed", { taskId, type: "import", error: "磁盘已满" });
-  expect(toastsShown()).toEqual(["error: 任务失败：磁盘已满"]);
+  expect(toastsShown()).toEqual(["error: 入库任务失败：磁盘已满"]);
 });
 
 it.each([
@@ -168,12 +168,12 @@ it.each([
   [
     { status: "finished", summaryJson: null },
     "failed",
-    "error: 任务失败：主机上已找不到这个任务的结果，请检查后重试",
+    "error: 导出任务失败：主机上已找不到这个任务的结果，请检查后重试",
   ],
   [
     { status: "failed", errorCode: "E_TASK_INTERRUPTED", errorMessage: "应用退出导致任务中断" },
     "failed",
-    "error: 任务失败：主机中途重启，任务没有做完，请检查后重试",
+    "error: 导出任务失败：主机中途重启，任务没有做完，请检查后重试",
   ],
 ] as const)(
   "learns from the host's history, %j, of an end that it has missed",
@@ -196,7 +196,7 @@ it.each([
 it.each([
   [{ status: "finished", type: "custom-task" }, "custom-task任务已完成"],
   [{ status: "finished" }, "后台任务已完成"],
-  [{ status: "failed", error: "" }, "任务失败：未知错误"],
+  [{ status: "failed", error: "" }, "后台任务失败：未知错误"],
 ] as const)("words the end %j", (end, text) => {
   expect(terminalToastText(end)).toBe(text);
 });

@@ -71,7 +71,7 @@ export class Intake {
     try {
       const { hash, sizeBytes } = await hashService.copyAndDigest(file.path, copyPath);
       if (hash !== file.hash || sizeBytes !== file.sizeBytes) {
-        throw new AppError("E_STATE", "文件在导入过程中被修改，未入库，请重新导入");
+        throw new AppError("E_STATE", "文件在入库过程中被修改，未入库，请重新入库");
       }
       const header = await sharp(copyPath).metadata();
 

@@ -210,7 +210,7 @@ it("refuses a source that changed or vanished after it was hashed", async () => 
   );
 
   expect(summary.failed).toEqual([
-    { file: "design-0001.png", error: "文件在导入过程中被修改，未入库，请重新导入" },
+    { file: "design-0001.png", error: "文件在入库过程中被修改，未入库，请重新入库" },
     { file: "design-0002.png", error: expect.stringMatching(/^ENOENT/) },
   ]);
   expect(listFiles(root)).toEqual(filesOf(3));

@@ -49,7 +49,7 @@ it("leaves to a page the toast for its own finished task, and no other", async (
   api.emit("task:finished", { taskId: "partners", type: "export", result: {} });
   await act(async () => {});
   api.emit("task:failed", { taskId: "failing", type: "export", error: "磁盘已满" });
-  expect(toastsShown()).toEqual(["success: 导出任务已完成", "error: 任务失败：磁盘已满"]);
+  expect(toastsShown()).toEqual(["success: 导出任务已完成", "error: 导出任务失败：磁盘已满"]);
 });
 
 it("waits while the host cannot be asked, and fails when it answers without the task", async () => {
@@ -69,7 +69,7 @@ it("waits while the host cannot be asked, and fails when it answers without the 
   await poll();
   const error = "主机上已找不到这个任务的结果，请检查后重试";
   expect([onEnded.mock.calls, result.current.isRunning]).toEqual([[[{ status: "failed", error }]], false]);
-  expect(toastsShown()).toEqual([`error: 任务失败：${error}`]);
+  expect(toastsShown()).toEqual([`error: 导出任务失败：${error}`]);
   expect(useTaskStore.getState().tasks.own?.status).toBe("running");
 });
 

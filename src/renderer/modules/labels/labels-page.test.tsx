@@ -48,12 +48,12 @@ describe("the list", () => {
 
   it("follows a change of model without a reload", async () => {
     const api = await openPage([DOG, CAT]);
-    screen.getByText("0 个示例就绪 · 1 个一句话 · 1 个待教");
+    screen.getByText("0 个标签已有示例 · 1 个一句话 · 1 个待教");
 
     act(() => useCapabilityStore.getState().applyRemote(capabilities("cloud-aliyun", ["zh", "en"])));
     await press(/AI 自动打标/);
 
-    screen.getByText("0 个示例就绪 · 2 个一句话");
+    screen.getByText("0 个标签已有示例 · 2 个一句话");
     screen.getByText(/按调用计费/);
     expect(api.sent("labels:list")).toHaveLength(1);
   });

@@ -95,7 +95,7 @@ function NoRows({
   if (hasLabels) return <p className="py-16 text-center text-gray-500">没有符合筛选条件的标签。</p>;
   return (
     <ListPlaceholder state={state} title="还没有标签" retryText="重新加载标签" onRetry={onRetry}>
-      {"从图库开始：给任意图片贴第一个标签（详情面板或批量管理），它就会出现在这里。"}
+      {"从图库开始：给任意图片贴第一个标签（详情面板或「整理图片」），它就会出现在这里。"}
       {"之后想省事，再把画面内容类标签交给 AI——贴几张示例图教它，或写一句话描述。"}
     </ListPlaceholder>
   );

@@ -48,7 +48,7 @@ export function describeReadiness(labels: LabelWithCount[], ctx: TextModeCtx): s
   const counts = { manual: 0, exemplar: 0, text: 0, pending: 0 };
   for (const label of labels) counts[labelStatus(label, ctx)]++;
 
-  const parts = [`${counts.exemplar} 个示例就绪`];
+  const parts = [`${counts.exemplar} 个标签已有示例`];
   if (counts.text > 0) parts.push(`${counts.text} 个一句话`);
   if (counts.pending > 0) parts.push(`${counts.pending} 个待教`);
   return parts.join(" · ");

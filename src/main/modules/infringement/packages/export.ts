@@ -119,6 +119,6 @@ function manifestWith(counts: RiskPackageManifest["counts"]): RiskPackageManifes
     generatedBy: { name: "Gravomi" },
     recordFile: RECORD_FILE,
     counts,
-    notes: "由 Gravomi导出，可再次导入",
+    notes: "由 Gravomi 导出，可再次导入",
   };
 }

@@ -67,7 +67,7 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
         {ops.batchDeleting ? "删除中…" : "删除"}
       </Action>
       <Separator />
-      <IconButton icon={X} label="退出批量管理（Esc）" onClick={selection.exit} />
+      <IconButton icon={X} label="退出整理（Esc）" onClick={selection.exit} />
     </div>
   );
 }

@@ -82,7 +82,7 @@ function Suggestions({
   if (!answer) return <p className={NOTE}>AI 建议加载中…</p>;
   const { suggestions, failure } = answer;
   if (failure) return <p className={NOTE}>{`暂无 AI 建议：${failure}`}</p>;
-  if (suggestions.length === 0) return <p className={NOTE}>暂无 AI 建议（需先手动给部分图片打标作为示例）</p>;
+  if (suggestions.length === 0) return <p className={NOTE}>暂无 AI 建议</p>;
 
   return (
     <div>

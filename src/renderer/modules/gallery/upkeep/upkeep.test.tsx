@@ -75,10 +75,10 @@ describe("the inventory", () => {
   it("after a restore proposes and registers only the restored files", async () => {
     const api = await scan(["b.png", "草稿.png"], REPORT);
     await screen.findByRole("button", { name: "执行处理（1 项）" });
-    screen.getByText(/需手动改名后入库/);
+    screen.getByText(/需手动改名后补录/);
 
     fireEvent.click(screen.getByRole("checkbox", { name: /丢1/ }));
-    await clickButtons("重新入库恢复的文件（1）");
+    await clickButtons("补录恢复的文件（1）");
 
     expect(api.sent("sync:apply")).toEqual([
       { removeMissing: [], registerUnregistered: ["b.png"], updateMoved: [] },
@@ -158,7 +158,7 @@ describe("the trash", () => {
 
     await clickButtons("恢复");
 
-    expect([toastsShown(), screen.queryByText("去盘点并重新入库")]).toEqual([
+    expect([toastsShown(), screen.queryByText("去盘点并补录")]).toEqual([
       ["error: 恢复失败：文件不存在"],
       null,
     ]);
@@ -182,7 +182,7 @@ describe("the trash", () => {
       await act(async () => fireEvent.click(button));
     }
 
-    await clickButtons("去盘点并重新入库");
+    await clickButtons("去盘点并补录");
 
     expect(onOpenSync).toHaveBeenCalledWith(["a.png", "b.png"]);
   });

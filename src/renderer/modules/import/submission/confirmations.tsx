@@ -17,7 +17,7 @@ export function Confirmations({ batchReplace, review, target, submission }: Work
         {!batchReplace && <Target {...target.place} />}
         <p>请确认这些图片已经过去重处理。</p>
         <p className="mt-2 text-xs">
-          {"若尚未去重，可先前往「图片去重」模块完成自去重与图库比对，再回到本工作台入库。"}
+          {"若尚未去重，可先前往「图片去重」模块完成自去重与图库比对，再回来入库。"}
         </p>
       </ConfirmDialog>
       <ConfirmDialog

@@ -14,9 +14,6 @@ export function ReportView(props: ReportViewProps) {
   const { report, focusPaths } = props;
   return (
     <>
-      <p className="text-xs text-gray-500">
-        盘点本身不增删图库记录；需要点击「执行处理」或下方「重新入库恢复的文件」后才会入库。
-      </p>
       {focusPaths.length > 0 && <RestoredFiles {...props} />}
       {report.vectorFailure && (
         <Notice tone="warning" title="识别服务不可用，部分图片还没有向量">
@@ -25,6 +22,9 @@ export function ReportView(props: ReportViewProps) {
       )}
       {hasDifferences(report) ? (
         <>
+          <p className="text-xs text-gray-500">
+            盘点本身不改动图库记录；勾选的各项，点「执行处理」后才会处理。
+          </p>
           {repairsOf(report).map((repair) => (
             <Notice key={repair} tone="info">
               {repair}
@@ -67,15 +67,15 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
       disabled={resolution.isApplying}
       onClick={() => resolution.registerOnly(unregistered)}
     >
-      {`重新入库恢复的文件（${unregistered.length}）`}
+      {`补录恢复的文件（${unregistered.length}）`}
     </Button>
   );
 
   return (
     <Notice tone="info" title="回收站恢复的文件" action={register}>
-      <p>{`已恢复 ${focusPaths.length} 个文件，需重新入库后才会重新出现在图库。`}</p>
+      <p>{`已恢复 ${focusPaths.length} 个文件，补录后才会重新出现在图库。`}</p>
       {nonStandard.length > 0 && (
-        <p className="text-warning">以下恢复文件无法识别归属（文件名不符合命名规范），需手动改名后入库：</p>
+        <p className="text-warning">以下恢复文件无法识别归属（文件名不符合命名规范），需手动改名后补录：</p>
       )}
       {nonStandard.map((path) => (
         <p key={path} className="font-mono">
@@ -83,7 +83,7 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
         </p>
       ))}
       {copies.length > 0 && (
-        <p>{`其中 ${copies.length} 个与图库里的图片完全相同，无需入库；可在下方「重复副本」里移回回收站。`}</p>
+        <p>{`其中 ${copies.length} 个与图库里的图片完全相同，无需补录；可在下方「重复副本」里移回回收站。`}</p>
       )}
       {!register && nonStandard.length + copies.length === 0 && (
         <p>本次恢复的文件未出现在未登记列表，可能已入库或文件名不可识别。</p>
@@ -126,7 +126,7 @@ function Differences({ report, resolution: { remove, register, move, trash } }: 
       />
       <Section
         title="未登记文件"
-        hint="磁盘上存在但数据库无记录，可补录；勾选后需点下方「执行处理」才会入库"
+        hint="磁盘上存在但数据库无记录，可补录；勾选后需点下方「执行处理」才会补录"
         color="text-warning"
         rows={report.unregistered}
         ticks={register}

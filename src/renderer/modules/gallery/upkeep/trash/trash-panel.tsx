@@ -30,9 +30,7 @@ export function TrashPanel({ onOpenSync, onClose }: TrashPanelProps) {
       onClose={onClose}
     >
       <p className="px-5 pb-3 text-xs text-gray-500">
-        {
-          "删除与替换时的旧文件会暂存在这里。恢复会把文件放回磁盘；需重新入库后才会重新出现在图库。清理则彻底删除。"
-        }
+        {"删除与替换时的旧文件会暂存在这里。恢复会把文件放回磁盘，补录后才会重新出现在图库。清理则彻底删除。"}
       </p>
       {/* Outside the list that scrolls, so that it is in sight whichever row was restored. */}
       {trash.restored.restoredPaths.length > 0 && <Restored {...trash.restored} onOpenSync={onOpenSync} />}
@@ -59,14 +57,14 @@ function Restored({
       <Paths label="磁盘落点" paths={restoredPaths} />
       <div className="my-1.5 flex items-center gap-3">
         <Button variant="primary" onClick={() => onOpenSync(restoredPaths)}>
-          去盘点并重新入库
+          去盘点并补录
         </Button>
-        恢复只放回文件，需要重新入库才会出现在图库
+        恢复只放回文件，补录后才会出现在图库
       </div>
       {needsManualImport.length > 0 && (
         <>
           <p className="text-warning">
-            以下文件文件名无法识别归属（旧版重名归档），盘点无法自动补录，需手动改名后入库：
+            以下文件文件名无法识别归属（旧版重名归档），盘点无法自动补录，需手动改名后补录：
           </p>
           <Paths label="需手动改名" paths={needsManualImport} />
         </>

@@ -43,7 +43,7 @@ export function useTrash() {
         needsManualImport: [...before.needsManualImport, ...result.needsManualImport],
       }));
       toastSuccess(`已恢复 ${result.restored} 个文件，文件已放回磁盘`);
-      toastInfo("需重新入库后才会重新出现在图库：点下方「去盘点并重新入库」");
+      toastInfo("补录后才会重新出现在图库：请点「去盘点并补录」");
       void refreshGallery();
     }
     if (result.failed[0]) toastError(`恢复失败：${result.failed[0].error}`);
