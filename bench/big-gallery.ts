@@ -22,7 +22,7 @@ export async function prepareBigGallery(): Promise<string> {
 
   // Links spare the disk; to the browser each is a file of its own.
   const pictures = await makeImages(tempDir(), 50, { format: "webp", width: THUMBNAIL.maxEdge, alpha: true });
-  for (const { id, thumbPath } of gallery.listImages({ limit: imageIds.length, offset: 0 }).items) {
+  for (const { id, thumbPath } of (await gallery.listImages({ limit: imageIds.length, offset: 0 })).items) {
     mkdirSync(dirname(thumbPath), { recursive: true });
     linkSync(pictures[id % pictures.length]!, thumbPath);
   }

@@ -16,7 +16,9 @@ const root = settingsService.update({ libraryRoot: tempDir() }).libraryRoot;
 const storeIds = imageIdsOfStore(1);
 const labelIds = [2, 3, 5, 7, 11, 13, 17, 19].map(labelEveryNth);
 const twoLabels = labelIds.slice(0, 2);
-const codes = gallery.listImages({ storeId: 1, limit: 20_000, offset: 0 }).items.map(({ name }) => name);
+const codes = (await gallery.listImages({ storeId: 1, limit: 20_000, offset: 0 })).items.map(
+  ({ name }) => name,
+);
 
 const PAGES: [string, Partial<ListImagesQuery>][] = [
   ["by number", {}],

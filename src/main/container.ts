@@ -101,6 +101,7 @@ const SHUTDOWN: Step[] = [
   () => taskManager.drain(),
   releaseModels,
   closeLibrary,
+  () => dbService.finishReads(),
   () => dbService.close(),
   discardUnpackedPackages,
 ];

@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { type Transferable, Worker } from "node:worker_threads";
 import { limitConcurrency } from "./limit-concurrency";
 
-const IDLE_THREAD_LIFE_MS = 10_000;
+const IDLE_LIFE_MS = 10_000;
 
 /** Threads that compute what would hold the main one. Each is sent one request at a time, and ends when idle. */
 export class ThreadPool<Request, Answer> {
@@ -14,6 +14,7 @@ export class ThreadPool<Request, Answer> {
   constructor(
     private readonly source: string,
     maxThreads: number,
+    private readonly idleLifeMs = IDLE_LIFE_MS,
   ) {
     this.whenThreadIsFree = limitConcurrency(maxThreads);
   }
@@ -46,6 +47,6 @@ export class ThreadPool<Request, Answer> {
       void thread.terminate();
     };
     thread.unref();
-    this.idleThreads.set(thread, setTimeout(end, IDLE_THREAD_LIFE_MS).unref());
+    this.idleThreads.set(thread, setTimeout(end, this.idleLifeMs).unref());
   }
 }

@@ -25,19 +25,19 @@ export async function seedDemoLibrary(): Promise<{ taskId: string }> {
   // Otherwise an empty shop would stay, and the button for another try be gone.
   await assertLibraryTakes(folder);
 
-  const { taskId } = await submitImportTask({ folder, ...findOrCreateShop() });
+  const { taskId } = await submitImportTask({ folder, ...(await findOrCreateShop()) });
   logInfo("MAIN", `[demo] 示例数据已提交入库：${folder}`);
   return { taskId };
 }
 
-function findOrCreateShop(): { storeId: number; categoryId: number; groupId: number } {
+async function findOrCreateShop(): Promise<{ storeId: number; categoryId: number; groupId: number }> {
   const { id: storeId } =
-    gallery.listStores().find(({ name }) => name === STORE.name) ?? gallery.createStore(STORE);
+    (await gallery.listStores()).find(({ name }) => name === STORE.name) ?? gallery.createStore(STORE);
   const { id: categoryId } =
-    gallery.listCategories(storeId).find(({ name }) => name === CATEGORY.name) ??
+    (await gallery.listCategories(storeId)).find(({ name }) => name === CATEGORY.name) ??
     gallery.createCategory({ storeId, ...CATEGORY });
   const { id: groupId } =
-    gallery.listGroups(storeId, categoryId).find(({ name }) => name === GROUP.name) ??
+    (await gallery.listGroups(storeId, categoryId)).find(({ name }) => name === GROUP.name) ??
     gallery.createGroup({ storeId, categoryId, ...GROUP });
   return { storeId, categoryId, groupId };
 }

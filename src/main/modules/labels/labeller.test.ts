@@ -70,7 +70,7 @@ describe("aiRun", () => {
       applied: 151,
       skippedNoVector: 0,
     });
-    expect(galleryRepository.listLabels()).toMatchObject([{ manualImageCount: 1, aiImageCount: 151 }]);
+    expect(await galleryRepository.listLabels()).toMatchObject([{ manualImageCount: 1, aiImageCount: 151 }]);
   });
 
   it("keeps to the given images and threshold, and counts images without a vector", async () => {

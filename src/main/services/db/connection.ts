@@ -1,4 +1,5 @@
 import type Database from "better-sqlite3";
+import { readAside } from "./reader";
 
 /** Far above the number of fixed statements; only SQL that is put together from filters can reach it. */
 const MAX_CACHED_STATEMENTS = 500;
@@ -11,6 +12,7 @@ const PAGE_SIZE = 1000;
  */
 export class Connection {
   private readonly compiled = new Map<string, Database.Statement>();
+  private readonly readsAside = new Set<Promise<unknown>>();
 
   constructor(private readonly database: Database.Database) {}
 
@@ -34,6 +36,24 @@ export class Connection {
       yield* page;
       lastId = page[PAGE_SIZE - 1]?.id;
     }
+  }
+
+  /**
+   * Runs a statement on another thread, for what takes long in a large library. It sees all that is committed,
+   * and has `text_matches(text, pattern)` for the patterns of `patternOfAny`. "value" reads the first column only.
+   */
+  async readAside<Row>(sql: string, params: object, shape: "record" | "value" = "record"): Promise<Row[]> {
+    const reading = readAside({ databasePath: this.database.name, sql, params, shape });
+    this.readsAside.add(reading);
+    try {
+      return (await reading) as Row[];
+    } finally {
+      this.readsAside.delete(reading);
+    }
+  }
+
+  async finishReadsAside(): Promise<void> {
+    await Promise.allSettled(this.readsAside);
   }
 
   exec(script: string): void {

@@ -148,6 +148,11 @@ export class DbService {
     }
   }
 
+  /** Comes before the closing: SQLite tidies up only when nobody else has the file open. */
+  async finishReads(): Promise<void> {
+    await this.opened?.connection.finishReadsAside();
+  }
+
   close(): void {
     if (!this.opened) return;
     const { database, stopCheckpoints } = this.opened;

@@ -27,20 +27,20 @@ const LIBRARY_COUNTS = `
   ) USING (label_id)`;
 
 /** Every label; with a scope, only the images placed in it are counted. */
-export function listLabels(scope?: Scope | null): LabelWithCount[] {
+export async function listLabels(scope?: Scope | null): Promise<LabelWithCount[]> {
   const inScope = scope && scopeCondition(scope);
   const counts = inScope
     ? `SELECT link.label_id, count(*) AS image_count, sum(link.source = 'ai') AS ai_count
       FROM ${PLACED_IMAGES} CROSS JOIN ${linksTable()} link ON link.image_id = i.id WHERE ${inScope}
       GROUP BY link.label_id`
     : LIBRARY_COUNTS;
-  return dbService.connection
-    .prepare<Scope, LabelRow>(`
-      SELECT l.*, linked.image_count, linked.ai_count FROM labels l
-      LEFT JOIN (${counts}) linked ON linked.label_id = l.id
-      ORDER BY l.name`)
-    .all(scope ?? {})
-    .map(mapLabel);
+  const rows = await dbService.connection.readAside<LabelRow>(
+    `SELECT l.*, linked.image_count, linked.ai_count FROM labels l
+    LEFT JOIN (${counts}) linked ON linked.label_id = l.id
+    ORDER BY l.name`,
+    scope ?? {},
+  );
+  return rows.map(mapLabel);
 }
 
 export function getLabel(id: number): Label | null {

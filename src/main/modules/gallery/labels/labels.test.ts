@@ -37,22 +37,26 @@ it.each<[string, string, () => unknown]>([
   expect(write).toThrow(expect.objectContaining({ code, message }));
 });
 
-it("counts links by source, and in a scope those of the images placed there", () => {
+it("counts links by source, and in a scope those of the images placed there", async () => {
   openTestDb({
     images: [{ id: 1 }, { id: 2 }],
     placements: [{ image_id: 1 }, { image_id: 2 }, { image_id: 2, store_id: 2 }],
     labels: [{ id: 7 }, { id: 8 }],
     image_labels: [link(1, 7), link(2, 7, "ai")],
   });
-  const counts = (scope?: object) =>
-    gallery.listLabels(scope).map((label) => [label.imageCount, label.manualImageCount, label.aiImageCount]);
+  const counts = async (scope?: object) =>
+    (await gallery.listLabels(scope)).map((label) => [
+      label.imageCount,
+      label.manualImageCount,
+      label.aiImageCount,
+    ]);
 
-  expect(counts()).toEqual([
+  expect(await counts()).toEqual([
     [2, 1, 1],
     [0, 0, 0],
   ]);
-  expect(counts({ storeId: 1 })).toEqual(counts({}));
-  expect(counts({ storeId: 2 })).toEqual([
+  expect(await counts({ storeId: 1 })).toEqual(await counts({}));
+  expect(await counts({ storeId: 2 })).toEqual([
     [1, 0, 1],
     [0, 0, 0],
   ]);

@@ -4,7 +4,7 @@ import { AppError } from "@shared/errors";
 import type { ListImagesQuery, ScopeFacet } from "@shared/types";
 import { linksTable } from "../labels/label-link-repo";
 import { type Clause, isGiven, LEVEL_COLUMNS, PLACED_IMAGES, scopeCondition } from "../placed-images";
-import { matchKeywords } from "./keyword-repo";
+import { matchKeywords } from "./keywords";
 
 export type ImageQuery = Omit<ListImagesQuery, "limit" | "offset">;
 
@@ -18,7 +18,7 @@ const SORT_COLUMNS = new Map<unknown, string>([
   ["size", "i.size_bytes"],
 ]);
 
-/** "FROM … WHERE …" with one row for each matching image `i`. */
+/** "FROM … WHERE …" with one row for each matching image `i`, for `readAside`. */
 export function buildListImageClause(query: ImageQuery): Required<Clause> {
   const { storeId, categoryId, groupId, unavailable, importedFrom, importedTo } = query;
   const inScope = scopeCondition(query);

@@ -15,28 +15,23 @@ type ListItemRow = Omit<ImageListItem, "thumbPath"> & { storeId: number; categor
  * No index serves the sort orders, so every page has to visit all matching rows. Taking the total and the
  * page from one sorted list of ids visits them once, and the last page costs no more than the first.
  */
-export function listImages(query: ListImagesQuery): Page<ImageListItem> {
-  const ids = listImageIds(query);
+export async function listImages(query: ListImagesQuery): Promise<Page<ImageListItem>> {
+  const ids = await listImageIds(query);
   const start = Math.max(0, query.offset);
   const pageIds = ids.slice(start, query.limit < 0 ? undefined : start + query.limit);
   return { items: listGridItems(pageIds, query), total: ids.length };
 }
 
-export function listImageIds(query: ImageQuery): number[] {
+export async function listImageIds(query: ImageQuery): Promise<number[]> {
   const { sql, params } = buildListImageClause(query);
-  return dbService.connection
-    .prepare<object, number>(`SELECT i.id ${sql} ${orderOf(query)}`)
-    .pluck()
-    .all(params);
+  return dbService.connection.readAside(`SELECT i.id ${sql} ${orderOf(query)}`, params, "value");
 }
 
 /** The matching images whose vector is up to date, by rising id: the vector search is quickest in that order. */
-export function listEmbeddedIds(query: ImageQuery): number[] {
+export async function listEmbeddedIds(query: ImageQuery): Promise<number[]> {
   const { sql, params } = buildListImageClause(query);
-  return dbService.connection
-    .prepare<object, number>(`SELECT i.id ${sql} AND i.vector_status = 'ok' ORDER BY i.id`)
-    .pluck()
-    .all(params);
+  const select = `SELECT i.id ${sql} AND i.vector_status = 'ok' ORDER BY i.id`;
+  return dbService.connection.readAside(select, params, "value");
 }
 
 /** The grid entries of the images in the given order, each seen through its placement in the scope. */
@@ -63,14 +58,14 @@ export function listGridItems(ids: readonly number[], scope: Scope): ImageListIt
 }
 
 /** A label that no matching image carries is absent. */
-export function listLabelCounts(query: LabelCountsQuery): LabelCount[] {
+export async function listLabelCounts(query: LabelCountsQuery): Promise<LabelCount[]> {
   const { sql, params } = buildListImageClause(query);
-  return dbService.connection
-    .prepare<object, LabelCount>(`
-      SELECT link.label_id AS labelId, count(*) AS count
-      FROM (SELECT i.id ${sql}) listed CROSS JOIN ${linksTable()} link ON link.image_id = listed.id
-      GROUP BY link.label_id`)
-    .all(params);
+  return dbService.connection.readAside(
+    `SELECT link.label_id AS labelId, count(*) AS count
+    FROM (SELECT i.id ${sql}) listed CROSS JOIN ${linksTable()} link ON link.image_id = listed.id
+    GROUP BY link.label_id`,
+    params,
+  );
 }
 
 export function listAbsolutePaths(ids: readonly number[]): { id: number; path: string | null }[] {

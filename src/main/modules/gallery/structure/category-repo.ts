@@ -26,20 +26,20 @@ interface CategoryRow extends SizeRow {
   image_count?: number | null;
 }
 
-export function listCategories(storeId: number): CategoryWithCount[] {
-  return dbService.connection
-    .prepare<{ storeId: number }, CategoryRow>(`
-      SELECT c.*, placed.image_count, width, height, bleed_top, bleed_right, bleed_bottom, bleed_left,
-        bleed_mode, deliver_ratio_w, deliver_ratio_h, deliver_format
-      FROM categories c
-      LEFT JOIN store_category_sizes size ON size.store_id = c.store_id AND size.category_id = c.id
-      LEFT JOIN (
-        SELECT p.category_id, count(*) AS image_count FROM ${PLACED_IMAGES}
-        WHERE p.store_id = @storeId GROUP BY p.category_id
-      ) placed ON placed.category_id = c.id
-      WHERE c.store_id = @storeId ORDER BY c.code`)
-    .all({ storeId })
-    .map(mapCategory);
+export async function listCategories(storeId: number): Promise<CategoryWithCount[]> {
+  const rows = await dbService.connection.readAside<CategoryRow>(
+    `SELECT c.*, placed.image_count, width, height, bleed_top, bleed_right, bleed_bottom, bleed_left,
+      bleed_mode, deliver_ratio_w, deliver_ratio_h, deliver_format
+    FROM categories c
+    LEFT JOIN store_category_sizes size ON size.store_id = c.store_id AND size.category_id = c.id
+    LEFT JOIN (
+      SELECT p.category_id, count(*) AS image_count FROM ${PLACED_IMAGES}
+      WHERE p.store_id = @storeId GROUP BY p.category_id
+    ) placed ON placed.category_id = c.id
+    WHERE c.store_id = @storeId ORDER BY c.code`,
+    { storeId },
+  );
+  return rows.map(mapCategory);
 }
 
 export function getCategory(id: number): Category | null {

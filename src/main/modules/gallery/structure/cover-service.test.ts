@@ -96,7 +96,7 @@ describe("covers of older versions", () => {
     });
     expect(await coverService.migrateLegacyAbsPaths()).toMatchObject({ missing: 0, skipped: true });
 
-    expect(gallery.listStores().map(({ logoPath }) => logoPath)).toEqual([
+    expect((await gallery.listStores()).map(({ logoPath }) => logoPath)).toEqual([
       `_covers/stores/store-1-${HASH}.png`,
       "D:\\gone\\logo.png",
       "_covers/stores/kept.png",

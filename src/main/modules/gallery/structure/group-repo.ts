@@ -28,17 +28,17 @@ interface GroupRow {
   image_count?: number | null;
 }
 
-export function listGroups(storeId: number, categoryId: number): GroupWithCount[] {
-  return dbService.connection
-    .prepare<{ storeId: number; categoryId: number }, GroupRow>(`
-      SELECT g.*, placed.image_count FROM groups g
-      LEFT JOIN (
-        SELECT p.group_id, count(*) AS image_count FROM ${PLACED_IMAGES}
-        WHERE p.store_id = @storeId AND p.category_id = @categoryId GROUP BY p.group_id
-      ) placed ON placed.group_id = g.id
-      WHERE g.store_id = @storeId AND g.category_id = @categoryId ORDER BY g.name`)
-    .all({ storeId, categoryId })
-    .map(mapGroup);
+export async function listGroups(storeId: number, categoryId: number): Promise<GroupWithCount[]> {
+  const rows = await dbService.connection.readAside<GroupRow>(
+    `SELECT g.*, placed.image_count FROM groups g
+    LEFT JOIN (
+      SELECT p.group_id, count(*) AS image_count FROM ${PLACED_IMAGES}
+      WHERE p.store_id = @storeId AND p.category_id = @categoryId GROUP BY p.group_id
+    ) placed ON placed.group_id = g.id
+    WHERE g.store_id = @storeId AND g.category_id = @categoryId ORDER BY g.name`,
+    { storeId, categoryId },
+  );
+  return rows.map(mapGroup);
 }
 
 export function getGroup(id: number): Group | null {

@@ -24,16 +24,16 @@ interface StoreRow {
   image_count?: number | null;
 }
 
-export function listStores(): StoreWithCount[] {
-  return dbService.connection
-    .prepare<[], StoreRow>(`
-      SELECT s.*, placed.image_count FROM stores s
-      LEFT JOIN (
-        SELECT p.store_id, count(*) AS image_count FROM ${PLACED_IMAGES} GROUP BY p.store_id
-      ) placed ON placed.store_id = s.id
-      ORDER BY s.code`)
-    .all()
-    .map(mapStore);
+export async function listStores(): Promise<StoreWithCount[]> {
+  const rows = await dbService.connection.readAside<StoreRow>(
+    `SELECT s.*, placed.image_count FROM stores s
+    LEFT JOIN (
+      SELECT p.store_id, count(*) AS image_count FROM ${PLACED_IMAGES} GROUP BY p.store_id
+    ) placed ON placed.store_id = s.id
+    ORDER BY s.code`,
+    {},
+  );
+  return rows.map(mapStore);
 }
 
 export function getStore(id: number): Store | null {

@@ -94,7 +94,7 @@ it("keeps absent fields in an update and clears null or blank ones", () => {
   expect(() => gallery.updateStore({ id: 9, code: "X" })).toThrow(failure("E_DB_NOT_FOUND", "店铺不存在"));
 });
 
-it("counts live images where they are placed, reuse included", () => {
+it("counts live images where they are placed, reuse included", async () => {
   openTestDb({
     stores: [{ id: 1, code: "Z" }, { id: 2 }, { id: 3 }],
     groups: [{ id: 1 }, { id: 2, store_id: 2 }],
@@ -108,13 +108,13 @@ it("counts live images where they are placed, reuse included", () => {
     ],
   });
 
-  expect(gallery.listStores().map(({ code, imageCount }) => [code, imageCount])).toEqual([
+  expect((await gallery.listStores()).map(({ code, imageCount }) => [code, imageCount])).toEqual([
     ["B", 1],
     ["C", 0],
     ["Z", 2],
   ]);
-  expect(gallery.listCategories(2)).toMatchObject([{ storeId: 2, imageCount: 1, width: null }]);
-  expect(gallery.listGroups(1, 1)).toMatchObject([{ id: 1, imageCount: 2 }]);
+  expect(await gallery.listCategories(2)).toMatchObject([{ storeId: 2, imageCount: 1, width: null }]);
+  expect(await gallery.listGroups(1, 1)).toMatchObject([{ id: 1, imageCount: 2 }]);
 });
 
 describe("a group's name", () => {
@@ -152,14 +152,14 @@ describe("size presets", () => {
       { ...preset, bleed: { ...BLEED, top: 9 }, deliverRatio: null, deliverFormat: null },
     ],
     ["no whole size writes nothing", { width: 0, height: 80, bleed: { ...BLEED, top: 9 } }, preset],
-  ])("saving with %s", (_, edit, expected) => {
+  ])("saving with %s", async (_, edit, expected) => {
     openTestDb({ stores: [{ id: 1 }] });
     const { id } = gallery.createCategory({ storeId: 1, name: "杯", ...preset });
 
     gallery.updateCategory({ id, ...edit });
 
     expect(gallery.getSize(1, id)).toEqual(expected);
-    expect(gallery.listCategories(1)).toMatchObject([expected]);
+    expect(await gallery.listCategories(1)).toMatchObject([expected]);
   });
 
   it("corrects stored values as it reads them", () => {

@@ -28,6 +28,7 @@ import { reviewWithdrawn } from "./0027-review-withdrawn";
 import { withdrawSlips } from "./0028-withdraw-slips";
 import { lastingIds } from "./0029-lasting-ids";
 import { runNodes } from "./0030-run-nodes";
+import { activePlacements } from "./0031-active-placements";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -67,4 +68,5 @@ export const migrations: readonly Migration[] = [
   withdrawSlips,
   lastingIds,
   runNodes,
+  activePlacements,
 ];
