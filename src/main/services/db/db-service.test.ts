@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb, rowsOf } from "@kit/db";
 import { tempDir } from "@kit/temp";
-import { readTree } from "@kit/tree";
+import { listFiles, readTree } from "@kit/tree";
 import { AppError } from "@shared/errors";
 import { describe, expect, it } from "vitest";
 import { DB_FILE_NAME, DbService } from "./db-service";
@@ -53,6 +53,24 @@ describe("opening", () => {
       expect(readFileSync(path).equals(damaged)).toBe(true);
       if (withLog) expect(readFileSync(`${path}-wal`).equals(readFileSync(`${crashed.path}-wal`))).toBe(true);
     }
+  });
+
+  it("is followed by a closing that waits for reads on other threads, and leaves no log", async () => {
+    const folder = tempDir();
+    const db = open(folder);
+    addLabel(db, "just committed");
+    const reading = db.connection.readAside(
+      `SELECT name FROM labels WHERE (
+        WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 300000) SELECT count(*) FROM n)`,
+      {},
+      "value",
+    );
+
+    await db.finishReads();
+    db.close();
+
+    expect(listFiles(folder)).toEqual([DB_FILE_NAME]);
+    expect(await reading).toEqual(["just committed"]);
   });
 
   it("recovers what a killed process had committed", () => {
