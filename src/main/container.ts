@@ -24,7 +24,7 @@ import {
   recallHostCopy,
   registerRemoteIpc,
 } from "./remote-connection";
-import { applyServerModeSettings, stopServer } from "./server-host";
+import { applyServerModeSettings, reopenWork, stampOpenWork, stopServer } from "./server-host";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { writeFailure } from "./services/fs-guard";
@@ -74,8 +74,9 @@ const CHANNEL_GROUPS: Step[] = [
 
 /** An error that a step does not absorb ends the start-up. */
 const START_UP: Step[] = [
+  reopenWork,
   purgeTempArtifacts,
-  () => startTempSweeper((maxIdleMs) => convertService.sweepStaleSessions(maxIdleMs)),
+  () => startTempSweeper(endIdleWork),
   openDatabase,
   recallHostCopy,
   openLibrary,
@@ -98,6 +99,7 @@ const SHUTDOWN: Step[] = [
   closeRemoteConnection,
   stopTempSweeper,
   stopServer,
+  stampOpenWork,
   () => taskManager.drain(),
   releaseModels,
   closeLibrary,
@@ -108,6 +110,11 @@ const SHUTDOWN: Step[] = [
 
 export async function bootstrap(): Promise<void> {
   for (const step of START_UP) await step();
+}
+
+function endIdleWork(maxIdleMs: number): void {
+  convertService.sweepStaleSessions(maxIdleMs);
+  stampOpenWork();
 }
 
 let shutdownCompletion: Promise<void> | undefined;

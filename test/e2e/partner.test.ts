@@ -101,7 +101,7 @@ it("says that the host is lost, and goes on when it has been started again", asy
   await expect.poll(shapesOf("A_T_DOG_000001")).toEqual([1]);
 });
 
-it("keeps the open boards while the host is away, and exports them afterwards", async () => {
+it("keeps the open boards while the host is away, and exports them after its restart", async () => {
   const { host, partner, library } = await startPair();
   await host.request("categories:update", { id: library.shops[0].category.id, width: 96, height: 96 });
   await partner.request("remote:refresh-snapshot");
@@ -110,11 +110,11 @@ it("keeps the open boards while the host is away, and exports them afterwards", 
   page = await openBoards(partner, folder, { width: 1280, height: 800 });
   await press("全选");
 
-  await host.request("settings:set", { serverModeEnabled: false });
+  await host.stop();
   await page.getByRole("alert").getByText("与主机失去连接").first().waitFor();
   await press("归档图库");
   await page.getByText("图库数据加载失败").waitFor();
-  await host.request("settings:set", { serverModeEnabled: true });
+  await startApp({ userData: host.userData });
   await partner.request("remote:reconnect");
   await press("店铺 A", "裁剪与尺寸");
 

@@ -16,6 +16,7 @@ import type { InvokeHandlers } from "@server/index";
 import { LAN_REMOTE_FORWARD_CHANNELS } from "@shared/api";
 import type { IpcArgs, IpcChannel } from "@shared/ipc";
 import { shell } from "@shell/index";
+import { keepBoards, keepReview } from "./open-work";
 
 type Handlers = { [C in IpcChannel]?: (argument: IpcArgs<C>[0]) => unknown };
 
@@ -41,6 +42,20 @@ const EXPORTS: Handlers = {
     }),
 };
 
+/** What a partner's page goes on to use for hours, also when this machine has been restarted meanwhile. */
+const OPENERS: Handlers = {
+  "convert:start-session": async (params) => {
+    const session = await handlerOf("convert:start-session")(params);
+    await keepBoards(session.id);
+    return session;
+  },
+  "dedupe:result-v2": async (params) => {
+    const result = await handlerOf("dedupe:result-v2")(params);
+    if (result) await keepReview(result.scannedAt);
+    return result;
+  },
+};
+
 let lastExportAt = 0;
 
 /** Apart from its paths an argument is not checked: a malformed one fails in the service that it reaches. */
@@ -52,8 +67,8 @@ export function invokeHandlers(): InvokeHandlers {
 
 function serve(channel: IpcChannel, argument: never): unknown {
   assertLocalLibrary();
-  const exporter = EXPORTS[channel];
-  return exporter ? exporter(argument) : handlerOf(channel)(argument ?? {});
+  const handler = EXPORTS[channel] ?? OPENERS[channel] ?? handlerOf(channel);
+  return handler(argument ?? {});
 }
 
 async function exportFor<Params extends { outputDir: string }, Result>(

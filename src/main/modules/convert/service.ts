@@ -14,15 +14,18 @@ import type {
 import { buildBoards } from "./boards";
 import { genId } from "./ids";
 
-interface OpenSession {
+export interface OpenBoards {
   session: ConvertSession;
-  activeAt: number;
   /** Every image of the folder, whatever has become of its board since. */
   sourcePaths: string[];
+}
+
+interface OpenSession extends OpenBoards {
+  activeAt: number;
   releaseFolder: () => void;
 }
 
-/** The open board sessions. They hold paths and numbers only, and a restart forgets them. */
+/** The open board sessions. They hold paths and numbers only. */
 class ConvertService {
   private readonly sessions = new Map<string, OpenSession>();
 
@@ -41,13 +44,23 @@ class ConvertService {
     }
   }
 
+  /** Opens a session of an earlier run again. */
+  reopen(boards: OpenBoards): void {
+    const releaseFolder = holdStageDir(boards.session.folder);
+    this.sessions.set(boards.session.id, { ...boards, activeAt: Date.now(), releaseFolder });
+  }
+
+  isOpen(id: string): boolean {
+    return this.sessions.has(id);
+  }
+
   /** Counts as activity. */
   get(id: string): ConvertSession | null {
     return this.renew(id)?.session ?? null;
   }
 
   /** `get` for those who cannot do without the session. */
-  require(id: string): Pick<OpenSession, "session" | "sourcePaths"> {
+  require(id: string): OpenBoards {
     const open = this.renew(id);
     if (!open) throw new AppError("E_SESSION_NOT_FOUND", "会话不存在");
     return open;

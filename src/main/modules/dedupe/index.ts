@@ -2,5 +2,5 @@
 // was reviewed.
 
 export { registerDedupeIpc } from "./ipc";
-export { dedupeService } from "./service";
+export { dedupeService, type PipelineResult } from "./service";
 export { submitDedupeTask } from "./task";

@@ -23,6 +23,7 @@ export interface PipelineResult {
 }
 
 interface HeldResult extends PipelineResult {
+  folder: string;
   releaseFolder: () => void;
 }
 
@@ -50,7 +51,7 @@ export class DedupeService {
 
   /** A review may last all day; its files stay for as long as its result does. */
   holdResult(result: PipelineResult, folder: string): void {
-    this.latest = { ...result, releaseFolder: holdStageDir(folder) };
+    this.latest = { ...result, folder, releaseFolder: holdStageDir(folder) };
     this.held.set(result.v2.scannedAt, this.latest);
     const [oldest] = this.held.keys();
     if (this.held.size > HELD_RESULTS) this.clearResult(oldest);
@@ -63,6 +64,11 @@ export class DedupeService {
     result.releaseFolder();
     this.held.delete(result.v2.scannedAt);
     if (result === this.latest) this.latest = undefined;
+  }
+
+  /** With all that `holdResult` takes. */
+  findHeld(scannedAt: IsoTime): HeldResult | undefined {
+    return this.held.get(scannedAt);
   }
 
   /** Without a name, that of the last run. */

@@ -122,7 +122,7 @@ export async function sweepSessions(activeBefore: number): Promise<number> {
   return removed;
 }
 
-function isHeld(dir: string): boolean {
+export function isHeld(dir: string): boolean {
   return [...holds].some((hold) => hold.dir === dir);
 }
 

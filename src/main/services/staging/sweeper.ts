@@ -1,11 +1,11 @@
 import { readdirSync, rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 import { stageRoot } from "./paths";
-import { sweepSessions } from "./sessions";
+import { isHeld, sweepSessions } from "./sessions";
 
 export const TEMP_ARTIFACT_MAX_IDLE_MS = 2 * 60 * 60_000;
 const SWEEP_INTERVAL_MS = 10 * 60_000;
@@ -25,12 +25,16 @@ export function registerExportTmpDir(dir: string): () => void {
 
 /**
  * Removes what earlier runs left behind: staged files, exports, masks, unpacked packages. For the start-up,
- * when nothing can refer to it. Never fails.
+ * when nothing but a held staging folder can be referred to. Never fails.
  */
 export function purgeTempArtifacts(): void {
-  purgeStageRoot();
-  for (const name of entriesOfTempDir()) {
-    if (name.startsWith("gravomi-")) purgeFolder(join(shell.info.tempDir, name));
+  const staged = pathsIn(stageRoot());
+  // A partner's page may still need what an earlier run has staged for it.
+  for (const path of staged.some(isHeld) ? staged.filter((path) => !isHeld(path)) : [stageRoot()]) {
+    purgeStaged(path);
+  }
+  for (const path of pathsIn(shell.info.tempDir)) {
+    if (basename(path).startsWith("gravomi-") && path !== stageRoot()) purgeFolder(path);
   }
 }
 
@@ -76,19 +80,19 @@ async function sweepExportDirs(completeBefore: number): Promise<number> {
   return removed;
 }
 
-function purgeStageRoot(): void {
+function purgeStaged(path: string): void {
   try {
-    rmSync(stageRoot(), { recursive: true, force: true });
-    logInfo("MAIN", `[import] staging 遗留目录已回收: ${stageRoot()}`);
+    rmSync(path, { recursive: true, force: true });
+    logInfo("MAIN", `[import] staging 遗留目录已回收: ${path}`);
   } catch (error) {
     const { message, stack } = describeError(error);
     logError("MAIN", `[import] 回收 staging 遗留目录失败: ${message}`, stack);
   }
 }
 
-function entriesOfTempDir(): string[] {
+function pathsIn(folder: string): string[] {
   try {
-    return readdirSync(shell.info.tempDir);
+    return readdirSync(folder).map((name) => join(folder, name));
   } catch {
     return [];
   }
