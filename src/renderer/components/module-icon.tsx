@@ -1,3 +1,4 @@
+import { clsx } from "clsx";
 import {
   Book,
   createLucideIcon,
@@ -42,7 +43,7 @@ const DRAWINGS: Record<string, LucideIcon> = {
   settings: Settings,
 };
 
-export function ModuleIcon({ icon }: { icon: string }) {
-  const Drawing = DRAWINGS[icon];
-  return Drawing ? <Drawing className="size-4 shrink-0" /> : <span className="size-4 shrink-0" />;
+export function ModuleIcon({ icon, className = "size-4" }: { icon: string; className?: string }) {
+  const Drawing = DRAWINGS[icon] ?? "span";
+  return <Drawing className={clsx("shrink-0", className)} />;
 }

@@ -3,7 +3,6 @@ import {
   DownloadProgressBar,
   useComponentDownload,
 } from "@renderer/components/download";
-import { Search } from "lucide-react";
 import { Example, type ExampleFamily } from "./example";
 
 export const family: ExampleFamily = { title: "Model downloads", Examples };
@@ -11,7 +10,7 @@ export const family: ExampleFamily = { title: "Model downloads", Examples };
 function Examples() {
   const { busyKind, progress, download } = useComponentDownload();
   const card = {
-    icon: <Search strokeWidth={1.7} />,
+    icon: "dedupe",
     title: "先下载图片识别组件",
     description: "自动比对新图与图库之间的相似度，找出重复或近似款。下载一次即可离线使用。",
     onDownload: () => download("embedding"),

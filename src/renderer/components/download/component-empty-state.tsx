@@ -1,3 +1,4 @@
+import { ModuleIcon } from "@renderer/components/module-icon";
 import { TopBar } from "@renderer/components/top-bar";
 import { Button, Spinner } from "@renderer/components/ui";
 import type { DownloadProgress } from "@shared/ipc";
@@ -7,8 +8,8 @@ import { DownloadProgressBar } from "./download-progress-bar";
 interface ComponentEmptyStateProps {
   /** The tool's heading, which stays where it is once the tool works. */
   pageTitle?: string;
-  /** A short text such as an emoji, or a drawing. */
-  icon: ReactNode;
+  /** The tool's, as the sidebar shows it. */
+  icon: string;
   title: string;
   description: string;
   /** Such as "172MB". */
@@ -36,11 +37,8 @@ export function ComponentEmptyState({
     <div className="flex h-full w-full flex-col">
       {pageTitle && <TopBar left={pageTitle} />}
       <section className="card m-auto flex w-full max-w-md flex-col items-center rounded-xl px-8 pt-8 text-center shadow-control">
-        <span
-          aria-hidden
-          className="flex size-12 items-center justify-center rounded-xl bg-accent-soft text-[24px] text-accent"
-        >
-          {icon}
+        <span className="flex size-12 items-center justify-center rounded-xl bg-accent-soft text-accent">
+          <ModuleIcon icon={icon} className="size-6" />
         </span>
         <h2 className="mt-4 text-base font-semibold">{title}</h2>
         <p className="mt-1 break-keep text-gray-400 wrap-anywhere">{description}</p>

@@ -5,6 +5,7 @@ import { useFileDrop } from "@renderer/lib/intake/use-file-drop";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { Keyboard } from "lucide-react";
 import { useState } from "react";
 import { ExportDialogs } from "./export/export-dialogs";
 import { ExportStep } from "./export/export-step";
@@ -83,8 +84,8 @@ function TopActions({ wizard, onHelp }: { wizard: Wizard; onHelp: () => void }) 
           onClick={clearAll}
         />
       )}
-      <Button size="sm" aria-label="快捷键帮助" title="快捷键帮助 (?)" className="text-base" onClick={onHelp}>
-        ⌨
+      <Button size="sm" aria-label="快捷键帮助" title="快捷键帮助 (?)" onClick={onHelp}>
+        <Keyboard className="size-4" />
       </Button>
     </>
   );

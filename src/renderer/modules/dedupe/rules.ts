@@ -12,10 +12,10 @@ import type {
 } from "@shared/types";
 
 export const TYPE_LABELS: Record<DuplicateType, string> = {
-  EXACT: "🔴 完全重复",
-  NEAR_DUPLICATE: "🟠 高度相似",
-  VISUAL_SIMILAR: "🟡 视觉相似",
-  GALLERY_CONFLICT: "🔵 图库冲突",
+  EXACT: "完全重复",
+  NEAR_DUPLICATE: "高度相似",
+  VISUAL_SIMILAR: "视觉相似",
+  GALLERY_CONFLICT: "图库冲突",
 };
 
 export function describeSimilarity({ maxSimilarity }: DuplicateGroup): string {

@@ -1,3 +1,4 @@
+import type { IconComponent } from "@renderer/components/icons";
 import {
   Badge,
   Button,
@@ -9,7 +10,7 @@ import {
 } from "@renderer/components/ui";
 import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { clsx } from "clsx";
-import { Info } from "lucide-react";
+import { Cloud, Info, Monitor } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { CapabilityDescription } from "./capability-texts";
 import { Hint } from "./layout";
@@ -34,13 +35,14 @@ export function CapsuleNav<Id extends string>({ items, active, onChange }: Capsu
 
 interface ChoiceCardProps {
   title: string;
+  icon?: IconComponent;
   recommended?: boolean;
   chosen: boolean;
   onClick: () => void;
   children: string;
 }
 
-export function ChoiceCard({ title, recommended, chosen, onClick, children }: ChoiceCardProps) {
+export function ChoiceCard({ title, icon: Icon, recommended, chosen, onClick, children }: ChoiceCardProps) {
   return (
     <button
       type="button"
@@ -49,6 +51,7 @@ export function ChoiceCard({ title, recommended, chosen, onClick, children }: Ch
       onClick={onClick}
     >
       <span className="flex items-center gap-2 font-medium">
+        {Icon && <Icon className="size-4 text-gray-500" strokeWidth={1.7} />}
         {title}
         {recommended && <Badge tone="accent">推荐</Badge>}
       </span>
@@ -71,10 +74,16 @@ export function ModeCards(props: ModeCardsProps) {
   return (
     <>
       <div className="flex gap-3">
-        <ChoiceCard title="💻 本机运行" recommended chosen={props.isLocal} onClick={props.onSelectLocal}>
+        <ChoiceCard
+          title="本机运行"
+          icon={Monitor}
+          recommended
+          chosen={props.isLocal}
+          onClick={props.onSelectLocal}
+        >
           免费、图片不离开电脑、断网也能用。首次使用需下载一次组件。
         </ChoiceCard>
-        <ChoiceCard title="☁️ 云端运行" chosen={!props.isLocal} onClick={props.onSelectCloud}>
+        <ChoiceCard title="云端运行" icon={Cloud} chosen={!props.isLocal} onClick={props.onSelectCloud}>
           老旧电脑速度更快；需要注册云服务并粘贴密钥，处理时图片会上传。
         </ChoiceCard>
       </div>

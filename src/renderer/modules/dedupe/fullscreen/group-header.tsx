@@ -2,8 +2,8 @@ import { IconButton } from "@renderer/components/ui";
 import type { DuplicateGroup } from "@shared/types";
 import { X } from "lucide-react";
 import type { ReactNode } from "react";
+import { TypeLabel } from "../review/type-label";
 import { leaveFullscreen } from "../review/use-review-navigation";
-import { TYPE_LABELS } from "../rules";
 
 export interface GroupViewProps {
   group: DuplicateGroup;
@@ -22,7 +22,7 @@ export function GroupHeader({ group, position, keys, children }: GroupHeaderProp
   return (
     <header className="flex h-12 shrink-0 items-center gap-3 border-b pr-3 pl-6 whitespace-nowrap">
       <h2 className="font-semibold tabular-nums">{position}</h2>
-      <span>{TYPE_LABELS[group.type]}</span>
+      <TypeLabel type={group.type} />
       {children}
       <p title={keys} className="ml-auto truncate text-2xs text-gray-500">
         {keys}

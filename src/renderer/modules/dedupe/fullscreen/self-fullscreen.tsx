@@ -3,6 +3,7 @@ import { useStoredPreference } from "@renderer/lib/hooks/use-stored-preference";
 import { UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useState } from "react";
+import { RecommendedIcon } from "../review/decision-marks";
 import { unlessOnButton } from "../review/use-review-keyboard";
 import { leaveFullscreen } from "../review/use-review-navigation";
 import { describeSimilarity } from "../rules";
@@ -56,8 +57,9 @@ export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewPr
       </GroupHeader>
       <div className="flex min-h-0 flex-1 flex-col items-center justify-center-safe gap-6 overflow-y-auto p-6">
         {recommendation && (
-          <p className="text-xs text-gray-400">
-            {`⭐ 系统提示：${recommendation.reason.join("、")}（仅供参考，请逐张判断）`}
+          <p className="flex items-center gap-1 text-xs text-gray-400">
+            <RecommendedIcon />
+            {`系统提示：${recommendation.reason.join("、")}（仅供参考，请逐张判断）`}
           </p>
         )}
         <div className="flex flex-wrap justify-center gap-6">

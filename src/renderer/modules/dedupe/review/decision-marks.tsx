@@ -1,5 +1,6 @@
 import type { ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
+import { Star } from "lucide-react";
 
 interface DecisionMarksProps {
   filename: string;
@@ -24,7 +25,7 @@ export function DecisionMarks({
           排除
         </span>
       )}
-      {isRecommended && <span className="pointer-events-none absolute right-1 bottom-0.5 text-xs">⭐</span>}
+      {isRecommended && <RecommendedIcon className="pointer-events-none absolute right-1 bottom-1" />}
       <button
         type="button"
         title="排除"
@@ -41,6 +42,11 @@ export function DecisionMarks({
       </button>
     </>
   );
+}
+
+/** Marks the picture that the program would keep. Its outline shows on white designs too. */
+export function RecommendedIcon({ className }: { className?: string }) {
+  return <Star className={clsx("size-3.5 shrink-0 fill-[#facc15] text-[#7c6a00]", className)} />;
 }
 
 /** The colour of the ring around the picture. An excluded one is not faded: the seller must be able to check it. */

@@ -2,12 +2,13 @@ import { Badge, Button } from "@renderer/components/ui";
 import type { DuplicateGroup, DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
 import { Maximize } from "lucide-react";
-import { describeSimilarity, describeSize, TYPE_LABELS } from "../rules";
+import { describeSimilarity, describeSize } from "../rules";
 import { statusOf } from "../store/decisions";
 import { review, toggleDecision, useReviewStore } from "../store/review-store";
-import { DecisionMarks, frameOf } from "./decision-marks";
+import { DecisionMarks, frameOf, RecommendedIcon } from "./decision-marks";
 import { GroupBox, type GroupRowProps, tabIndexIn } from "./group-box";
 import { ReviewPicture } from "./pictures";
+import { TypeLabel } from "./type-label";
 
 export function SelfGroupCard(props: GroupRowProps) {
   const { group, onEnterFullscreen } = props;
@@ -20,7 +21,9 @@ export function SelfGroupCard(props: GroupRowProps) {
   return (
     <GroupBox {...props} tint={isAccepted && "success"} className="flex flex-col gap-2">
       <header className="flex items-center gap-2 text-xs text-gray-400">
-        <h3 className="text-sm font-medium text-gray-100">{TYPE_LABELS[group.type]}</h3>
+        <h3 className="text-sm font-medium text-gray-100">
+          <TypeLabel type={group.type} />
+        </h3>
         {isAccepted && <Badge tone="success">已审核</Badge>}
         {isAccepted && keepCount === 0 && <Badge tone="danger">整组都不会导出</Badge>}
         <span className="ml-auto">{`相似度: ${describeSimilarity(group)}`}</span>
@@ -41,8 +44,13 @@ export function SelfGroupCard(props: GroupRowProps) {
         <Button size="sm" tabIndex={tabIndex} onClick={() => review().keepAll(id)}>
           全部保留
         </Button>
-        <p className="min-w-0 flex-1 truncate text-xs text-gray-400">
-          {recommendation && `⭐ 系统提示：${recommendation.reason.join("、")}`}
+        <p className="flex min-w-0 flex-1 items-center gap-1 text-xs text-gray-400">
+          {recommendation && (
+            <>
+              <RecommendedIcon />
+              <span className="truncate">{`系统提示：${recommendation.reason.join("、")}`}</span>
+            </>
+          )}
         </p>
         <Button size="sm" tabIndex={tabIndex} title="进入全屏审核（F）" onClick={onEnterFullscreen}>
           <Maximize className="size-3.5" />

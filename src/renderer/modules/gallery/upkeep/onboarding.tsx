@@ -45,7 +45,7 @@ export function GalleryOnboarding({ onCreateStore }: { onCreateStore: () => void
             title={lacksFolder ? "先选择图库文件夹" : undefined}
             onClick={seeding.start}
           >
-            {seeding.isPending ? "生成中…" : "⚡ 一键生成示例数据（店铺 + 品类 + 4 张演示图案）"}
+            {seeding.isPending ? "生成中…" : "一键生成示例数据（店铺 + 品类 + 4 张演示图案）"}
           </Button>
           <p className="text-gray-500">示例数据走真实入库流程，看完先删除图片，再到设置里删除店铺即可。</p>
         </div>

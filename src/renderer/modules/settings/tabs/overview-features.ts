@@ -23,7 +23,7 @@ export const FEATURES: readonly Feature[] = [
   {
     moduleId: "dedupe",
     kind: "embedding",
-    title: "🔍 相似图去重",
+    title: "相似图去重",
     description: "找出一批新图里相似的、以及和图库已有图片相似的，给你复核。入库本身只跳过完全相同的文件。",
     readyText: "✓ 可直接使用",
     missingText: "需下载组件",
@@ -33,7 +33,7 @@ export const FEATURES: readonly Feature[] = [
   {
     moduleId: "labels",
     kind: "embedding",
-    title: "🏷️ AI 自动打标签",
+    title: "AI 自动打标签",
     description: "按画面内容自动归类。还可以给标签写一句描述（本机组件只认英文），没示例图也能自动打标。",
     readyText: "✓ 可使用",
     missingText: "需下载组件",
@@ -43,7 +43,7 @@ export const FEATURES: readonly Feature[] = [
   {
     moduleId: "superres",
     kind: "superres",
-    title: "🔎 图片放大变清晰",
+    title: "图片放大变清晰",
     description: "2 / 3 / 4 倍放大低清图案并智能补细节，适合救回分辨率不够的素材。",
     readyText: "✓ 可直接使用",
     missingText: "需下载（约几十 MB）",
@@ -53,7 +53,7 @@ export const FEATURES: readonly Feature[] = [
   {
     moduleId: "removebg",
     kind: "removebg",
-    title: "✂️ 一键抠图去背景",
+    title: "一键抠图去背景",
     description: "自动识别图案主体、去掉背景，输出透明 PNG；单张参数不满意还能免推理微调。",
     readyText: "✓ 可直接使用",
     missingText: "需下载（约 172 MB）",

@@ -5,6 +5,8 @@ import {
   DownloadProgressBar,
   useComponentDownload,
 } from "@renderer/components/download";
+import { IconArchive } from "@renderer/components/icons";
+import { ModuleIcon } from "@renderer/components/module-icon";
 import { Badge, Button, Folded, Notice } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
@@ -72,7 +74,7 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
         </Button>
         <Hint>所有计算默认在本机完成；不开启云服务，图片就不会上传。</Hint>
       </div>
-      <Folded summary="🩺 自检诊断信息（功能异常时展开，可复制给技术支持）">
+      <Folded summary="自检诊断信息（功能异常时展开，可复制给技术支持）">
         <p className="font-mono text-xs whitespace-pre-line text-gray-400 wrap-anywhere">
           {diagnosticLines({ libraryRoot, ...status, removeBg }).join("\n")}
         </p>
@@ -131,7 +133,10 @@ function ComponentsBanner({
 function LibraryRow({ root, onChoose }: { root: string; onChoose: () => void }) {
   return (
     <div className="card col-span-2 flex items-center gap-3 px-4 py-2.5">
-      <h2 className="shrink-0 font-semibold">📁 图库文件夹</h2>
+      <h2 className="flex shrink-0 items-center gap-2 font-semibold">
+        <IconArchive className="text-gray-500" />
+        图库文件夹
+      </h2>
       <p title={root} className="flex-1 truncate text-xs text-gray-400">
         {root || "尚未选择"}
       </p>
@@ -158,7 +163,10 @@ function FeatureCard({ feature, ready, isCloud, downloads, children }: FeatureCa
   return (
     <section aria-label={feature.title} className="card flex flex-col gap-2 p-4">
       <div className="flex items-center justify-between gap-2">
-        <h2 className="font-semibold">{feature.title}</h2>
+        <h2 className="flex items-center gap-2 font-semibold">
+          <ModuleIcon icon={feature.moduleId} className="size-4 text-gray-500" />
+          {feature.title}
+        </h2>
         {ready && isCloud ? (
           <Badge>云端 · 密钥未经验证</Badge>
         ) : (

@@ -66,7 +66,7 @@ export function ThresholdSection({ settings }: { settings: AppSettings }) {
         自去重的当前规则：相似度 ≥ <b>{hard}</b> 且像素核对一致，自动判定为重复；其余 ≥ <b>{gray}</b>{" "}
         的请你人工确认。
       </p>
-      <Folded summary="⚙️ 高级参数（数字阈值，一般不用改）">
+      <Folded summary="高级参数（数字阈值，一般不用改）">
         <RawThresholds key={`${thresholdHard} ${thresholdGray}`} stored={settings} />
         <Hint>两条判定线填 0~1 之间的小数（如 0.92 = 92%），且自动判定线必须高于人工复核线。</Hint>
       </Folded>

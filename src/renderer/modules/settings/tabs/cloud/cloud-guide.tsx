@@ -1,5 +1,6 @@
 import { Button } from "@renderer/components/ui";
 import { openInBrowser } from "@renderer/lib/navigation/external-links";
+import { KeyRound } from "lucide-react";
 import { useState } from "react";
 import { Hint } from "../../layout";
 import { CLOUD_GUIDES, type GuideLink } from "./guides";
@@ -20,7 +21,10 @@ export function CloudGuide({ scene, provider }: { scene: "embedding" | "superres
         className="flex h-9 w-full items-center justify-between rounded-lg px-3 text-xs text-gray-400 hover:text-gray-100"
         onClick={() => setOpen(!isOpen)}
       >
-        <span>{`🔑 没有密钥？照着这里一步一步开通（${steps.length} 步）`}</span>
+        <span className="flex items-center gap-1.5">
+          <KeyRound className="size-3.5" />
+          {`没有密钥？照着这里一步一步开通（${steps.length} 步）`}
+        </span>
         <span>{isOpen ? "收起 ▴" : "展开 ▾"}</span>
       </button>
       {isOpen && (
