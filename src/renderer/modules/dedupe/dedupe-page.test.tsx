@@ -386,20 +386,28 @@ describe("on a partner machine", () => {
     expect(toastsShown().at(-1)).toBe("error: 不行");
   });
 
-  it("names the files that could not be fetched from the host", async () => {
+  it("keeps the review open until every exported image has arrived", async () => {
+    const arrivals = [1, 2];
     await openPage({
       ...HOST,
-      "dedupe:export": () => ({ files: ["a.png"], paths: ["C:\\tmp\\a.png"] }),
-      "remote:download-files": ({ paths }) => ({ downloaded: 0, failed: paths }),
+      "dedupe:export": () => ({ files: ["a.png", "c.png"], paths: ["C:\\tmp\\a.png", "C:\\tmp\\c.png"] }),
+      "remote:download-files": ({ paths }) => {
+        const downloaded = arrivals.shift()!;
+        return { downloaded, failed: paths.slice(downloaded) };
+      },
     });
     await runSelf(COPIES);
 
     await exportImages();
+    expect([toastsShown().at(-1), review().result]).toEqual([
+      expect.stringMatching(/^error: 2 张图片中有 1 张没能从主机取回/),
+      COPIES,
+    ]);
+    await exportImages();
 
+    screen.getByText("保留 2 张（已导出）");
     expect(api.sent("dedupe:run")).toEqual([{ folder: "/host/stage", mode: "self" }]);
-    expect(api.sent("dedupe:export")).toMatchObject([{ outputDir: "" }]);
-    screen.getByText(/^其中 1 张从主机取回失败：a.png（/);
-    expect(toastsShown().at(-1)).toMatch(/^error: 已导出 1 张，其中 1 张取回失败/);
+    expect(api.sent("dedupe:export")).toMatchObject([{ outputDir: "" }, { outputDir: "" }]);
   });
 });
 

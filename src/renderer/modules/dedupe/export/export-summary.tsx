@@ -8,7 +8,7 @@ import type { ExportSummary } from "../wizard/use-wizard";
 import { DetailsButton } from "./export-controls";
 
 export function ExportSummaryPanel({ wizard, summary }: StepProps & { summary: ExportSummary }) {
-  const { outputDir, kept, discarded, failed, downloadFailed } = summary;
+  const { outputDir, kept, discarded, failed } = summary;
 
   return (
     <>
@@ -18,11 +18,6 @@ export function ExportSummaryPanel({ wizard, summary }: StepProps & { summary: E
             <p className="min-w-0 text-xs text-gray-400 wrap-anywhere">{`导出目录：${outputDir}`}</p>
             <PathChip path={outputDir} />
           </div>
-          {downloadFailed.length > 0 && (
-            <Notice tone="danger">
-              {`其中 ${downloadFailed.length} 张从主机取回失败：${downloadFailed.join("、")}（仍在主机临时目录，可重新发起去重后再次导出）`}
-            </Notice>
-          )}
           <div className="grid grid-cols-2 gap-4">
             <NameList title={`保留 ${kept.length} 张（已导出）`} label="保留清单" names={kept} />
             <NameList title={`丢弃 ${discarded.length} 张（未导出）`} label="丢弃清单" names={discarded} />

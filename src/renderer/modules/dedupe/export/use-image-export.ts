@@ -2,8 +2,7 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { rememberFolder, useFolderChoice } from "@renderer/lib/requests/remembered-folder";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
-import { toastError, toastSuccess } from "@renderer/stores/toast-store";
-import { fileNameOf } from "@shared/filename";
+import { toastSuccess } from "@renderer/stores/toast-store";
 import type { DedupeExportParams } from "@shared/types";
 import { useState } from "react";
 import { review, withFixedDecisions } from "../store/review-store";
@@ -12,8 +11,6 @@ export interface ExportOutcome {
   kept: string[];
   discarded: string[];
   outputDir: string;
-  /** Names of the files that could not be fetched from the host. */
-  downloadFailed: string[];
 }
 
 /** The export of the kept images: its folder, its confirmation and the request. */
@@ -29,12 +26,9 @@ export function useImageExport(onExported: (outcome: ExportOutcome) => void) {
       if (!result) return;
       const params = { outputDir, exclude: getExcludeList(), scannedAt: result.scannedAt };
       await withFixedDecisions(async () => {
-        const copied = await (isPartnerMachine() ? exportThroughHost(params) : exportHere(params));
+        const kept = await (isPartnerMachine() ? exportThroughHost(params) : exportHere(params));
         await rememberFolder("lastDedupeExportDir", outputDir);
-
-        const outcome = { ...copied, discarded: params.exclude, outputDir };
-        onExported(outcome);
-        announce(outcome);
+        onExported({ kept, discarded: params.exclude, outputDir });
       });
     });
     setState("idle");
@@ -50,27 +44,23 @@ export function useImageExport(onExported: (outcome: ExportOutcome) => void) {
   };
 }
 
-type Copied = Pick<ExportOutcome, "kept" | "downloadFailed">;
-
-async function exportHere(params: DedupeExportParams): Promise<Copied> {
-  return { kept: (await invoke("dedupe:export", params)).files, downloadFailed: [] };
+/** These two answer the names of the copies, and fail unless all of them are in the folder. */
+async function exportHere(params: DedupeExportParams): Promise<string[]> {
+  const { files } = await invoke("dedupe:export", params);
+  toastSuccess(`已确认并导出 ${files.length} 张图片`);
+  return files;
 }
 
 /** Without a folder, the host copies into a temporary one of its own. */
-async function exportThroughHost(params: DedupeExportParams): Promise<Copied> {
+async function exportThroughHost(params: DedupeExportParams): Promise<string[]> {
   const { files, paths = [] } = await invoke("dedupe:export", { ...params, outputDir: "" });
-  const { failed } = await invoke("remote:download-files", { paths, destDir: params.outputDir });
-  return { kept: files, downloadFailed: failed.map(fileNameOf) };
-}
-
-function announce({ kept, downloadFailed }: ExportOutcome): void {
-  if (downloadFailed.length > 0) {
-    toastError(
-      `已导出 ${kept.length} 张，其中 ${downloadFailed.length} 张取回失败（可重新发起去重后再次导出）`,
-    );
-  } else {
-    toastSuccess(
-      isPartnerMachine() ? `已从主机取回并导出 ${kept.length} 张图片` : `已确认并导出 ${kept.length} 张图片`,
+  const { downloaded } = await invoke("remote:download-files", { paths, destDir: params.outputDir });
+  const missing = files.length - downloaded;
+  if (missing > 0) {
+    throw new Error(
+      `${files.length} 张图片中有 ${missing} 张没能从主机取回。审核结果还在，请检查磁盘空间和网络后再次导出`,
     );
   }
+  toastSuccess(`已从主机取回并导出 ${files.length} 张图片`);
+  return files;
 }

@@ -1,4 +1,5 @@
 import { Button, Folded, InlineForm } from "@renderer/components/ui";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { AppSettings } from "@shared/types";
 import { useState } from "react";
@@ -33,6 +34,7 @@ type Thresholds = Pick<AppSettings, (typeof RAW_FIELDS)[number]["key"]>;
 
 export function ThresholdSection({ settings }: { settings: AppSettings }) {
   const { thresholdHard, thresholdGray } = settings;
+  const isPartner = useIsPartnerMachine();
   const matched = STRICT_PRESETS.find(({ hard, gray }) => hard === thresholdHard && gray === thresholdGray);
   const [hard, gray] = [thresholdHard, thresholdGray].map((value) => `${Math.round(value * 100)}%`);
 
@@ -43,6 +45,11 @@ export function ThresholdSection({ settings }: { settings: AppSettings }) {
         <InfoTip text="「图片去重」和复用预检会给每对图片打一个 0~100% 的相似度分数。自去重时，高于「自动判定线」且像素核对一致的直接标记为重复；其余高于「人工复核线」的标为「待审核」，由你决定。入库不看这个分数，只跳过完全相同的文件。" />
       }
     >
+      {isPartner && (
+        <Hint warning>
+          已连接到主机：现在按主机上的设置判定，要调整请在主机上改。这里的设置在断开后对本机图库生效。
+        </Hint>
+      )}
       <div className="flex gap-3">
         {STRICT_PRESETS.map((preset) => (
           <ChoiceCard
