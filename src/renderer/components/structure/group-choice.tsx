@@ -1,4 +1,5 @@
 import { Button, TextField } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toastFailure } from "@renderer/stores/toast-store";
@@ -82,7 +83,7 @@ export function GroupChoice(props: GroupChoiceProps) {
 }
 
 function describeGroup({ name, code, imageCount }: GroupWithCount): string {
-  return `${name}${code ? `（${code}）` : ""} · ${imageCount} 张`;
+  return `${name}${code ? `（${code}）` : ""} · ${formatCount(imageCount)} 张`;
 }
 
 interface NewGroupFormProps {

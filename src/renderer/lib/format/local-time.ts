@@ -1,13 +1,13 @@
 const DATABASE_TIME = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}:\d{2}$/;
 
 /**
- * Turns a time that the database stamped in UTC (every `createdAt`, as of change logs and placements) into
- * local "YYYY-MM-DD HH:MM:SS". Not for `importedAt`, which is local already. Any other text is returned as is.
+ * Turns an ISO time, or one that the database stamped in UTC (every `createdAt`, as of change logs and
+ * placements), into local "YYYY-MM-DD HH:MM:SS". Not for `importedAt`, which is local already. What is no time
+ * is returned as it is.
  */
 export function utcToLocalTime(utc: string): string {
-  const time = new Date(`${utc.replace(" ", "T")}Z`);
-  if (!DATABASE_TIME.test(utc) || Number.isNaN(time.getTime())) return utc;
-  return dateAndTime(time);
+  const time = new Date(DATABASE_TIME.test(utc) ? `${utc.replace(" ", "T")}Z` : utc);
+  return Number.isNaN(time.getTime()) ? utc : dateAndTime(time);
 }
 
 /** Local "YYYY-MM-DD HH:MM:SS". */

@@ -1,3 +1,4 @@
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { partnerRedirect } from "@renderer/lib/requests/partner-mode";
 import type { RemoteStatus } from "@shared/api";
 import type { OnboardingIntent } from "@shared/ipc";
@@ -25,5 +26,5 @@ export function timeSince(utc: string, now = Date.now()): string {
   if (minutes < 1) return "刚刚";
   if (hours < 1) return `${minutes} 分钟前`;
   if (days < 1) return `${hours} 小时前`;
-  return days < 30 ? `${days} 天前` : time.toLocaleDateString("zh-CN");
+  return days < 30 ? `${days} 天前` : utcToLocalTime(utc).slice(0, 10);
 }

@@ -1,11 +1,3 @@
-import { dateAndTime, utcToLocalTime } from "@renderer/lib/format/local-time";
-
-/** For the database's UTC stamps and ISO times alike. What is no time is shown as it is. */
-export function fmtTime(text: string): string {
-  const time = new Date(utcToLocalTime(text));
-  return Number.isNaN(time.getTime()) ? text : dateAndTime(time);
-}
-
 /** Of a share from 0 to 1. */
 export function percentText(share: number | null, decimals: number): string {
   return share === null ? "—" : `${(share * 100).toFixed(decimals)}%`;

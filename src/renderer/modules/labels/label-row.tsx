@@ -1,4 +1,5 @@
 import { Badge, Button, IconButton, Menu, MenuItem } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import { labelStatus, labelStatusMeta } from "@shared/label-terms";
 import { Ellipsis } from "lucide-react";
@@ -30,7 +31,7 @@ export function LabelRow(props: LabelRowProps) {
         )}
         <StatusBadge label={label} textMode={textMode} />
         <span className="ml-auto shrink-0 text-xs text-gray-500 tabular-nums">
-          手动 {label.manualImageCount} · AI {label.aiImageCount} · 共 {label.imageCount}
+          {`手动 ${formatCount(label.manualImageCount)} · AI ${formatCount(label.aiImageCount)} · 共 ${formatCount(label.imageCount)}`}
         </span>
         <RowControls {...props} />
       </div>

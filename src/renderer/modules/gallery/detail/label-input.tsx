@@ -1,4 +1,5 @@
 import { Button, TextField } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useNameEntry } from "@renderer/lib/hooks/use-name-entry";
 import type { ImageLabel, LabelWithCount } from "@shared/types";
 import { type Dispatch, type KeyboardEvent, type ReactNode, type SetStateAction, useState } from "react";
@@ -59,7 +60,7 @@ export function LabelInput({ libraryLabels, attached, query, onQueryChange, onAt
         <div className="floating absolute inset-x-0 top-full z-10 mt-1 p-1 text-xs empty:hidden">
           {candidates.map(({ id, name, imageCount }) => (
             <Row key={id} name={name} onChoose={() => attach(name)}>
-              {imageCount}
+              {formatCount(imageCount)}
             </Row>
           ))}
           {isNew && <Row name={`新建「${typed}」`} onChoose={commit} />}

@@ -1,4 +1,5 @@
 import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { REDO_KEYS, UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
@@ -58,7 +59,9 @@ export function FilterBar({ data: { levels, labels, place } }: { data: GalleryDa
           </Slot>
         )}
         <div className="ml-auto flex items-center">
-          <span className="pr-1 text-xs text-gray-500 tabular-nums">共 {gallery.page.total} 张</span>
+          <span className="pr-1 text-xs text-gray-500 tabular-nums">
+            共 {formatCount(gallery.page.total)} 张
+          </span>
           <HistoryButtons />
         </div>
       </div>

@@ -1,4 +1,5 @@
 import { Button, IconButton, TextField, ToggleChip } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { ArchiveLevel, LabelWithCount } from "@shared/types";
 import { X } from "lucide-react";
 import { type ComponentProps, type ReactNode, useMemo, useState } from "react";
@@ -182,7 +183,7 @@ function CountedOption({ name, count, ...props }: ComponentProps<typeof ToggleCh
   return (
     <ToggleChip title={name} {...props}>
       <span className="max-w-48 truncate">{name}</span>
-      <span className="text-gray-500 tabular-nums">{count}</span>
+      <span className="text-gray-500 tabular-nums">{formatCount(count)}</span>
     </ToggleChip>
   );
 }

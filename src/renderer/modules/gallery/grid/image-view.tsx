@@ -1,3 +1,4 @@
+import { formatCount } from "@renderer/lib/format/count";
 // The three views that show images: a group, the filtered images of a higher level, and a search's hits.
 
 import { Button } from "@renderer/components/ui";
@@ -71,7 +72,7 @@ function ImageSearchResults({ scopeLabel, browsing }: ViewProps & { scopeLabel: 
           <span title={scopeLabel} className="truncate">
             结果范围：{scopeLabel}
           </span>
-          <span className="shrink-0 tabular-nums">· 命中 {total} 张</span>
+          <span className="shrink-0 tabular-nums">· 命中 {formatCount(total)} 张</span>
         </div>
         <SortBar total={total} />
       </div>
@@ -102,7 +103,7 @@ function HitsView({ result: { items, scoped }, browsing }: ViewProps & { result:
       <div className={HEAD}>
         <p className="min-w-0 flex-1">
           <span className="font-semibold text-gray-100">以图搜图：找到 {items.length} 张相似图片</span>
-          <span className="inline-block">（已在 {scoped} 张带向量图片中检索，按相似度降序）</span>
+          <span className="inline-block">（已在 {formatCount(scoped)} 张图片中检索，按相似度降序）</span>
         </p>
         <Button size="sm" title="退出以图搜图，回到正常浏览" onClick={exitSearch}>
           退出搜图

@@ -1,4 +1,5 @@
 import { Select, Tooltip } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { ImageSortKey, SortOrder } from "@shared/types";
 import { CircleQuestionMark } from "lucide-react";
 import { useGalleryStore } from "../store/gallery-store";
@@ -20,7 +21,7 @@ export function SortBar({ total }: { total: number }) {
 
   return (
     <div className="ml-auto flex shrink-0 items-center gap-2 text-xs text-gray-500">
-      <span className="tabular-nums">共 {total} 张</span>
+      <span className="tabular-nums">共 {formatCount(total)} 张</span>
       <span aria-hidden>·</span>
       排序
       <Select

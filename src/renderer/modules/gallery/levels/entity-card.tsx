@@ -1,5 +1,6 @@
 import { useCoverImage } from "@renderer/components/structure";
 import { ContextMenu, IconButton } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { ArchiveLevel } from "@shared/types";
 import { clsx } from "clsx";
 import { ChevronDown, ChevronUp, MessageSquareText, Pencil } from "lucide-react";
@@ -38,7 +39,7 @@ export function EntityCard({ level, entity, onOpen, onOpenPrompts }: EntityCardP
           {remark && <Remark text={remark} />}
         </div>
       </div>
-      <p className="mt-2 text-xs text-gray-400 tabular-nums">{imageCount} 张图片</p>
+      <p className="mt-2 text-xs text-gray-400 tabular-nums">{formatCount(imageCount)} 张图片</p>
       <IconButton
         icon={MessageSquareText}
         size="xs"

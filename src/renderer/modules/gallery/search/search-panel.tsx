@@ -1,5 +1,6 @@
 import { FilePicture } from "@renderer/components/pictures";
 import { Button } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useFileChooser } from "@renderer/lib/intake/use-file-chooser";
 import { useFileDrop } from "@renderer/lib/intake/use-file-drop";
 import { fileNameOf } from "@shared/filename";
@@ -44,7 +45,7 @@ export function ImageSearchPanel({ search }: { search: ImageSearch }) {
           {subtitle}
         </p>
         <p className="text-gray-500">
-          {searchLoading ? "正在提取向量并检索…" : result && `共在 ${result.scoped} 张图片中检索`}
+          {searchLoading ? "正在识别并检索…" : result && `共在 ${formatCount(result.scoped)} 张图片中检索`}
         </p>
       </div>
       <Button

@@ -1,3 +1,4 @@
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
@@ -104,5 +105,5 @@ async function search(filePath: string): Promise<ImageSearchResult | null> {
 
 function describeResult({ items, scoped }: ImageSearchResult): string {
   if (items.length > 0) return `找到 ${items.length} 张相似图片`;
-  return `未找到相似度 ≥ 20% 的图片（已在 ${scoped} 张中检索）`;
+  return `未找到相似度 ≥ 20% 的图片（已在 ${formatCount(scoped)} 张中检索）`;
 }

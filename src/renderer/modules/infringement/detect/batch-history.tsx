@@ -1,7 +1,7 @@
 import { Button } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { BatchSection } from "../batch-section";
-import { fmtTime } from "../format";
 import { CoverageChip } from "../results/chips";
 
 const loadBatches = (query: { limit: number }) => invoke("infringement:batches", query);
@@ -26,7 +26,7 @@ export function BatchHistory({ revision, onOpen }: { revision: unknown; onOpen: 
             >
               {batchId}
             </Button>
-            <span>{fmtTime(scannedAt)}</span>
+            <span>{utcToLocalTime(scannedAt)}</span>
             <CoverageChip coverage={coverage} />
             <span className="text-gray-200">{`共 ${total} · 高 ${high} · 中 ${medium} · 未检 ${notChecked}`}</span>
             <span>{`云端 ${cloudCalled} · 缓存 ${cacheHits}`}</span>

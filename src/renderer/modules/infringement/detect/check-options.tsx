@@ -1,4 +1,5 @@
 import { Badge, Button, Checkbox, Notice } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { openSettings } from "@renderer/stores/ui-store";
 import { ALIYUN_GREEN, INFRINGEMENT_PRESETS } from "@shared/constants";
 import { localCheckLabel } from "@shared/infringement-groups";
@@ -39,7 +40,7 @@ export function OptionsBlock({ options, status, cost, imageCount, disabled, onCh
       <Checkbox {...bind("local")}>
         {localCheckLabel(status.recognisesInCloud)}
         <span className={NOTE}>
-          {`精确哈希 + 感知构图(pHash) + CLIP 视觉向量 + 文件名关键词。当前风险库共 ${riskCount} 条`}
+          {`精确哈希 + 感知构图(pHash) + CLIP 视觉向量 + 文件名关键词。当前风险库共 ${formatCount(riskCount)} 条`}
           {riskCount === 0 && <span className="text-warning">，不开云端时结论只能是「未检测」</span>}。
         </span>
       </Checkbox>

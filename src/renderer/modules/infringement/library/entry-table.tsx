@@ -7,10 +7,11 @@ import {
   Pager,
   Table,
 } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { CATEGORY_LABELS } from "@shared/infringement-groups";
 import type { RiskEntry } from "@shared/types";
 import { useState } from "react";
-import { fmtTime, percentText } from "../format";
+import { percentText } from "../format";
 import { Thumb } from "../thumb";
 import { EntryDetail } from "./entry-detail";
 import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, VERDICT_CHIPS } from "./labels";
@@ -66,7 +67,7 @@ const COLUMNS: Column<RiskEntry>[] = [
   {
     header: "录入时间",
     widthPx: 78,
-    cell: ({ createdAt }) => <p className={TWO_LINES}>{fmtTime(createdAt)}</p>,
+    cell: ({ createdAt }) => <p className={TWO_LINES}>{utcToLocalTime(createdAt)}</p>,
   },
 ];
 

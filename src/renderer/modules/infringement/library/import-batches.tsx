@@ -1,4 +1,5 @@
 import { Badge, Button, ConfirmDialog } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -6,7 +7,6 @@ import { toastSuccess } from "@renderer/stores/toast-store";
 import type { RiskImportBatch } from "@shared/types";
 import { useState } from "react";
 import { BatchSection } from "../batch-section";
-import { fmtTime } from "../format";
 import { SOURCE_LABELS } from "./labels";
 import { saveIntoFolder } from "./save-into-folder";
 
@@ -64,7 +64,7 @@ function BatchLine({ batch, onRollBack }: { batch: RiskImportBatch; onRollBack: 
           <span title={batchId} className="max-w-20 truncate font-mono">
             {batchId}
           </span>
-          <span>{fmtTime(batch.importedAt)}</span>
+          <span>{utcToLocalTime(batch.importedAt)}</span>
           <Badge>{SOURCE_LABELS[batch.source]}</Badge>
           <span className="text-gray-200">{`导入 ${imported} · 合并 ${merged} · 重复 ${duplicated} / 共 ${total}`}</span>
         </p>
@@ -76,7 +76,7 @@ function BatchLine({ batch, onRollBack }: { batch: RiskImportBatch; onRollBack: 
         导出报告
       </Button>
       {rolledBackAt ? (
-        <span>{`已撤销 ${fmtTime(rolledBackAt)}`}</span>
+        <span>{`已撤销 ${utcToLocalTime(rolledBackAt)}`}</span>
       ) : (
         <Button size="sm" className="text-danger" onClick={onRollBack}>
           撤销本批次

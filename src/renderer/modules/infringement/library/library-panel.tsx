@@ -1,4 +1,5 @@
 import { Button, Notice } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { useSettingsStore } from "@renderer/stores/settings-store";
@@ -40,7 +41,7 @@ export function RiskLibraryPanel({ isShown }: { isShown: boolean }) {
       <div className="flex items-center gap-2">
         <div className="min-w-0 flex-1">
           <h2 className="font-semibold">
-            {entries.isFiltered ? `符合条件 ${total} 条` : `风险库共 ${total} 条`}
+            {entries.isFiltered ? `符合条件 ${formatCount(total)} 条` : `风险库共 ${formatCount(total)} 条`}
           </h2>
           <p className="text-xs text-gray-500">
             单一导入入口：风险数据包 v1（文件夹或 zip，含 manifest.json + records.jsonl/csv）

@@ -1,4 +1,5 @@
 import { Badge, type Column, Folded, Notice, Table } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { CATEGORY_LABELS } from "@shared/infringement-groups";
 import type {
   RiskPackageIssue,
@@ -7,7 +8,7 @@ import type {
   RiskPackageRecordPreview,
   RiskPackageSummary,
 } from "@shared/types";
-import { fmtTime, joinPresent } from "../format";
+import { joinPresent } from "../format";
 import { Thumb } from "../thumb";
 import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, VERDICT_CHIPS } from "./labels";
 
@@ -114,7 +115,7 @@ function ManifestLine({ sourceBatchId, source, recordFormat, generatedAt, defaul
       <span>{`来源批次：${sourceBatchId ?? "—"}`}</span>
       <span>{`默认来源：${SOURCE_LABELS[source]}`}</span>
       <span>{`记录格式：${recordFormat}`}</span>
-      <span>{`生成时间：${fmtTime(generatedAt)}`}</span>
+      <span>{`生成时间：${utcToLocalTime(generatedAt)}`}</span>
       {defaultTexts.some(Boolean) && (
         <span className="text-warning">{`默认值：${joinPresent(defaultTexts, " · ")}`}</span>
       )}

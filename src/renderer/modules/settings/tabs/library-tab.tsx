@@ -1,5 +1,6 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
 import { ConfirmDialog, Notice } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
@@ -96,6 +97,6 @@ function RootStatus({ settings }: { settings: AppSettings }) {
 
 function describe({ archived, found }: DesignCount): string {
   return found === archived
-    ? `图库的 ${archived} 张图片都在这里。`
-    : `图库共有 ${archived} 张图片，这个文件夹里有 ${found} 张。`;
+    ? `图库的 ${formatCount(archived)} 张图片都在这里。`
+    : `图库共有 ${formatCount(archived)} 张图片，这个文件夹里有 ${formatCount(found)} 张。`;
 }

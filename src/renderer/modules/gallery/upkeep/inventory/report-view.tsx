@@ -1,4 +1,5 @@
 import { Button, Checkbox, Notice, ShortList } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { SyncReport } from "@shared/types";
 import { clsx } from "clsx";
 import type { ReactNode } from "react";
@@ -101,7 +102,7 @@ function Differences({ report, resolution: { remove, register, move, trash } }: 
       {isMostlyMissing(report) && (
         <Notice
           tone="danger"
-          title={`图库的 ${report.archivedCount} 张图片中，有 ${report.missing.length} 张不在这个文件夹里`}
+          title={`图库的 ${formatCount(report.archivedCount)} 张图片中，有 ${formatCount(report.missing.length)} 张不在这个文件夹里`}
         >
           {
             "可能选错了图库文件夹，或者图片没有复制完整。请先到「设置 → 图库 → 图库位置」检查，不要急着移除记录。"
@@ -202,7 +203,7 @@ function Section<Row, Key>(props: SectionProps<Row, Key>) {
   return (
     <section className={clsx("text-xs", className)}>
       <header className="flex items-center justify-between">
-        <h3 className={clsx("text-sm font-semibold", color)}>{`${title}（${rows.length}）`}</h3>
+        <h3 className={clsx("text-sm font-semibold", color)}>{`${title}（${formatCount(rows.length)}）`}</h3>
         {ticks && keyOf && rows.length > 1 && (
           <Button size="sm" variant="ghost" onClick={() => ticks.toggleAll(rows.map(keyOf))}>
             {ticks.keys.size === rows.length ? "全不选" : "全选"}

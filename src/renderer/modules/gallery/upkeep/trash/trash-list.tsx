@@ -1,4 +1,5 @@
 import { Button, ListPlaceholder } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { formatFileSize } from "@renderer/lib/intake/intake";
 import type { TrashEntry } from "@shared/types";
 import { FileImage } from "lucide-react";
@@ -12,9 +13,6 @@ interface TrashListProps {
 type Bucket = [TrashEntry, ...TrashEntry[]];
 
 const KIND_WORDS = { delete: "删除留档", replace: "替换留档" };
-
-/** One formatter for all rows: making one takes far longer than using it. */
-const LOCAL_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: "short", timeStyle: "medium" });
 
 export function TrashList({ trash, onPurge }: TrashListProps) {
   const { entries, state } = trash;
@@ -72,7 +70,7 @@ function Row({ entry, trash, onPurge }: TrashListProps & { entry: TrashEntry }) 
           <p title={filename} className="truncate text-sm">
             {filename}
           </p>
-          <p className="shrink-0 text-gray-500 tabular-nums">{`${formatFileSize(sizeBytes)} · ${LOCAL_TIME.format(new Date(trashedAt ?? mtime))}`}</p>
+          <p className="shrink-0 text-gray-500 tabular-nums">{`${formatFileSize(sizeBytes)} · ${utcToLocalTime(trashedAt ?? mtime)}`}</p>
         </div>
         <p title={origin} className="truncate text-gray-500">{`原路径：${origin}`}</p>
       </div>

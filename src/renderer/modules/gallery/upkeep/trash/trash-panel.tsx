@@ -1,4 +1,5 @@
 import { Button, ConfirmDialog, Dialog, Notice, ShortList } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { formatFileSize } from "@renderer/lib/intake/intake";
 import type { TrashEntry } from "@shared/types";
 import { useState } from "react";
@@ -82,7 +83,7 @@ function Footer({ trash, onPurgeAll }: { trash: Trash; onPurgeAll: () => void })
   return (
     <>
       <div className="flex flex-1 flex-wrap items-center gap-x-3 text-xs">
-        <span className="text-gray-400 tabular-nums">{`已显示 ${entries.length} / 共 ${total} 项（${formatFileSize(totalBytes)}）`}</span>
+        <span className="text-gray-400 tabular-nums">{`已显示 ${formatCount(entries.length)} / 共 ${formatCount(total)} 项（${formatFileSize(totalBytes)}）`}</span>
         {trash.isTaskRunning && (
           <span className="text-warning">有任务执行中，恢复/清理将在任务结束后可用</span>
         )}
@@ -114,7 +115,7 @@ function PurgeConfirmation({ trash, target, onClose }: PurgeConfirmationProps) {
 
   return target === "all" ? (
     <ConfirmDialog title="清空回收站" confirmText="清空回收站" {...question}>
-      {`将永久删除回收站内全部 ${trash.total} 项文件（${formatFileSize(trash.totalBytes)}），删除后不可恢复。确认清空？`}
+      {`将永久删除回收站内全部 ${formatCount(trash.total)} 项文件（${formatFileSize(trash.totalBytes)}），删除后不可恢复。确认清空？`}
     </ConfirmDialog>
   ) : (
     <ConfirmDialog title="彻底删除文件" confirmText="彻底删除" {...question}>

@@ -1,5 +1,6 @@
 import { CoverPicker, RemarkField } from "@renderer/components/structure";
 import { Badge, TextField } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { GroupWithCount, StoreWithCount } from "@shared/types";
 import type { ReactNode } from "react";
@@ -64,7 +65,7 @@ export function EditPanel({ form, footnote, isUnsaved, children }: EditPanelProp
       <Section title={`${noun}提示词`}>
         <EntityPromptEdit prompts={form.prompts} />
       </Section>
-      <Hint>{`当前图片数 ${record.imageCount}。${footnote}`}</Hint>
+      <Hint>{`当前图片数 ${formatCount(record.imageCount)}。${footnote}`}</Hint>
     </TabFrame>
   );
 }

@@ -1,4 +1,5 @@
 import { Button, IconButton, Loading, TextField } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { clsx } from "clsx";
 import { Box, ChevronRight, Dot, Plus, Store, Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
@@ -120,7 +121,7 @@ function Row({ node, isOpen, tree, onDelete }: TreeProps & { node: TreeNode; isO
         <span className={clsx("truncate", isShown && "font-medium")}>{record.name}</span>
         <span className="font-mono text-2xs text-gray-500">{record.code}</span>
       </button>
-      <span className="px-1 text-xs text-gray-500 tabular-nums">{record.imageCount}</span>
+      <span className="px-1 text-xs text-gray-500 tabular-nums">{formatCount(record.imageCount)}</span>
       {/* Folded and not hidden: the browser gives a hidden button no focus, and Tab would pass it by. */}
       <span className="flex w-0 shrink-0 overflow-clip group-hover:w-auto group-has-focus-visible:w-auto *:focus-visible:-outline-offset-2">
         {childNoun && (

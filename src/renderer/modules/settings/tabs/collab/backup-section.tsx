@@ -1,4 +1,5 @@
 import { Button, ConfirmDialog } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -58,5 +59,5 @@ function backupHint(mode: RemoteStatus["mode"] | undefined, backup: RemoteBackup
   if (mode === "disconnected") return "连接已失联但仍在重连中，请先断开连接再恢复本机备份";
   if (!backup) return "正在查询备份状态…";
   if (!backup.available) return "没有可恢复的本机备份";
-  return backup.savedAt ? `备份时间：${new Date(backup.savedAt).toLocaleString()}` : "存在可恢复的本机备份";
+  return backup.savedAt ? `备份时间：${utcToLocalTime(backup.savedAt)}` : "存在可恢复的本机备份";
 }
