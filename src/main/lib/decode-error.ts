@@ -24,10 +24,31 @@ const FAULTS = [
     code: "E_IMAGE_DAMAGED",
     sentence: "图片文件已损坏或不完整，无法读取，请重新获取原图",
   },
+  {
+    sign: /^Unknown error/,
+    code: "E_IMAGE_DAMAGED",
+    sentence: "图片无法读取，文件可能已损坏，请重新获取原图",
+  },
 ] as const;
 
-/** The error with the sentence that the seller will read; any other trouble stays as it is. */
-export function wordDecodeError(error: unknown): unknown {
+const ATTEMPTS = 3;
+
+/**
+ * Fails with the sentence that the seller will read. libvips keeps its words in one place for all threads, and
+ * whichever picture is done next clears them away: a read that has failed without a word is tried again for them.
+ */
+export async function readInWords<T>(read: () => Promise<T>, attempts = ATTEMPTS): Promise<T> {
+  try {
+    return await read();
+  } catch (error) {
+    const isWordless = errorMessage(error).startsWith("Unknown error");
+    if (isWordless && attempts > 1) return readInWords(read, attempts - 1);
+    throw wordDecodeError(error);
+  }
+}
+
+/** Any other trouble stays as it is. */
+function wordDecodeError(error: unknown): unknown {
   const fault = FAULTS.find(({ sign }) => sign.test(errorMessage(error)));
   return fault ? new AppError(fault.code, fault.sentence) : error;
 }

@@ -6,6 +6,7 @@ import { tempDir } from "@kit/temp";
 import { CMYK, LAB, makeTiff, RGB } from "@kit/tiff";
 import { hashService } from "@main/services/hash";
 import { SUPPORTED_FORMATS } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
 import { expect, it } from "vitest";
 import { readPictureFile } from "./picture-file";
 import { drawSvg, sharp } from "./sharp";
@@ -59,6 +60,18 @@ it.each([
       .raw()
       .toBuffer(),
   ).rejects.toThrow(sentence);
+});
+
+it("says so too while other pictures are read beside it", async () => {
+  const whole = readFileSync(await makeImage(join(tempDir(), "design.jpg"), { width: 400 }));
+  const half = whole.subarray(0, whole.length * 0.7);
+  const reasonOf = (read: Promise<unknown>) => read.then(String, errorMessage);
+
+  for (let round = 0; round < 20; round++) {
+    const beside = Array.from({ length: 3 }, () => sharp(whole).resize(100).toBuffer());
+    expect(await reasonOf(sharp(half).resize(100).toBuffer())).toContain("请重新获取原图");
+    await Promise.all(beside);
+  }
 });
 
 it("reads a JPEG with surplus bytes between its blocks, unless it is cut short", async () => {

@@ -2,7 +2,7 @@
 
 // biome-ignore lint/style/noRestrictedImports: this is the door
 import libvips, { type Channels, type Sharp, type SharpOptions } from "sharp";
-import { wordDecodeError } from "./decode-error";
+import { readInWords } from "./decode-error";
 import { assertPictureBytes, assertPictureFile, type PictureFormat } from "./picture-file";
 import { extraSamplesOf } from "./tiff-tags";
 import { forEachStretch } from "./time-slice";
@@ -62,12 +62,10 @@ function guard(pipeline: Sharp, check: () => PictureFormat | Promise<PictureForm
       // Many cameras and editors leave surplus bytes between the blocks of a JPEG, which libvips only warns
       // of. One that is cut short is an error.
       if (format === "jpeg") options.input = { ...options.input, failOn: "error" };
-      try {
-        if (format === "tiff" || format === "deepGreyPng") options.input = await inPlainForm(options.input);
-        return await Reflect.apply(read, asItIsNow, args);
-      } catch (error) {
-        throw wordDecodeError(error);
+      if (format === "tiff" || format === "deepGreyPng") {
+        options.input = await readInWords(() => inPlainForm(options.input));
       }
+      return readInWords(() => Reflect.apply(read, asItIsNow, args));
     });
   }
   return pipeline;
