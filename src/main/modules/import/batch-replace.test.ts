@@ -11,6 +11,7 @@ import { tempDir } from "@kit/temp";
 import { listFiles, readTree, systemError, writeTree } from "@kit/tree";
 import { dbService } from "@main/services/db";
 import { hashService } from "@main/services/hash";
+import { ingestRepository } from "@main/services/ingest";
 import { trashBucketName } from "@main/services/library";
 import { TaskCancelledError } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -52,6 +53,29 @@ function wholeLibrary() {
   const tables = ["images", "placements", "seq_counter"].map((table) => rowsOf(dbService, table));
   return { tables, files: readTree(root) };
 }
+
+it("replaces a design that lies under another's name since files were renamed by hand", async () => {
+  const other = await archiveDesign({ id: 2 });
+  const [own, others] = [OLD, other].map((path) => join(root, path)) as [string, string];
+  const othersBytes = bytesOf(other);
+  copyFileSync(own, `${own}~`);
+  copyFileSync(others, own);
+  copyFileSync(`${own}~`, others);
+  rmSync(`${own}~`);
+  await offer("A_T_DOG_000001.png");
+  expect((await runReplace()).failed).toMatchObject([
+    { error: expect.stringContaining("请先做一次「同步盘点」") },
+  ]);
+
+  ingestRepository.followFile(1, other);
+  expect(await runReplace()).toMatchObject({ replaced: 1, failed: [] });
+
+  expect(bytesOf(OLD)).toEqual(othersBytes);
+  expect(rowsOf(dbService, "images")).toMatchObject([
+    { id: 2, file_path: OLD },
+    { name: "A_T_DOG_000001", file_path: other },
+  ]);
+});
 
 it("gives the item code to the new picture and moves the old file to the trash", async () => {
   const oldBytes = bytesOf(OLD);

@@ -38,8 +38,10 @@ export interface SlotOccupant {
 
 export interface ImageFileRow {
   id: number;
+  name: string;
   file_path: string;
   file_hash: string;
+  size_bytes: number;
 }
 
 export interface ImageLiteRow extends ImageFileRow {
@@ -47,9 +49,7 @@ export interface ImageLiteRow extends ImageFileRow {
   category_id: number;
   group_id: number;
   seq: number;
-  name: string;
   original_filename: string;
-  size_bytes: number;
 }
 
 export interface PendingVectorRow {

@@ -137,7 +137,9 @@ class IngestRepository {
 
   findById(id: number): ImageFileRow | undefined {
     return this.dbService.connection
-      .prepare<[number], ImageFileRow>("SELECT id, file_path, file_hash FROM images WHERE id = ?")
+      .prepare<[number], ImageFileRow>(
+        "SELECT id, name, file_path, file_hash, size_bytes FROM images WHERE id = ?",
+      )
       .get(id);
   }
 
@@ -168,7 +170,7 @@ class IngestRepository {
   findByPath(relPath: string): ImageFileRow | undefined {
     return this.dbService.connection
       .prepare<[string, string], ImageFileRow>(
-        "SELECT id, file_path, file_hash FROM images WHERE file_path IN (?, ?)",
+        "SELECT id, name, file_path, file_hash, size_bytes FROM images WHERE file_path IN (?, ?)",
       )
       .get(relPath, relPath.replaceAll("/", "\\"));
   }
@@ -200,7 +202,7 @@ class IngestRepository {
   findByScopeSeq(...slot: Slot): ImageFileRow | undefined {
     return this.dbService.connection
       .prepare<Slot, ImageFileRow>(`
-        SELECT id, file_path, file_hash FROM images
+        SELECT id, name, file_path, file_hash, size_bytes FROM images
         WHERE store_id = ? AND category_id = ? AND group_id = ? AND seq = ?`)
       .get(...slot);
   }

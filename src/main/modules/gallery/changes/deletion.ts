@@ -1,9 +1,11 @@
 import { rm } from "node:fs/promises";
+import { inBatches } from "@main/lib/in-batches";
 import { yieldToEventLoop } from "@main/lib/time-slice";
 import { dbService } from "@main/services/db";
 import { ingestRepository } from "@main/services/ingest";
 import { isPathInside } from "@main/services/lan-path-guard";
 import {
+  assertOwnPicture,
   assertRootExists,
   moveLibraryFileToTrash,
   type TrashResult,
@@ -42,6 +44,7 @@ class Deletion {
 
   async run(ids: readonly number[]): Promise<DeletionResult> {
     await settleInterruptedSwap();
+    await this.assertOwnPictures(ids);
     for (let start = 0; start < ids.length; start += BATCH_SIZE) {
       // With the drive unplugged every file would look missing.
       if (this.root) assertRootExists(this.root);
@@ -52,6 +55,15 @@ class Deletion {
       await yieldToEventLoop();
     }
     return this.result;
+  }
+
+  /** Before the first batch, so that a refusal leaves everything as it was. */
+  private async assertOwnPictures(ids: readonly number[]): Promise<void> {
+    const { root } = this;
+    if (!root) return;
+    for (const batch of inBatches(ids, BATCH_SIZE)) {
+      await Promise.all(findImages(batch).map(({ filePath }) => assertOwnPicture(root, filePath)));
+    }
   }
 
   private deleteBatch(images: ImageRecord[]): ImageRecord[] {

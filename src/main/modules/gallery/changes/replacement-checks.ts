@@ -5,7 +5,13 @@ import { basename, extname } from "node:path";
 import { sharp } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
-import { modernPath, resolveLibraryFile, trashBucketName } from "@main/services/library";
+import {
+  assertOwnPicture,
+  modernPath,
+  placeForNewPicture,
+  resolveLibraryFile,
+  trashBucketName,
+} from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";
 import { MAX_IMAGE_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
 import { AppError, errorMessage } from "@shared/errors";
@@ -36,15 +42,13 @@ export async function planReplacement(
     throw new AppError("E_FS_BAD_PATH", `图片记录中的路径非法，已拒绝替换：${image.filePath.slice(0, 120)}`);
   }
 
+  await assertOwnPicture(root, image.filePath);
   // The stored folder is kept as written: its group may have been renamed since.
   const folder = modernPath(image.filePath).replace(/[^/]*$/, "");
-  const filePath = `${folder}${image.name}.${extensionOf(source)}`;
+  const codePath = `${folder}${image.name}.${extensionOf(source)}`;
+  const filePath = placeForNewPicture(codePath, { id: image.id, file_path: image.filePath });
   const target = resolveLibraryFile(root, filePath);
   if (!target) throw new AppError("E_FS_BAD_PATH", `替换后的目标路径非法：${filePath}`);
-  const holder = ingestRepository.findByPath(filePath);
-  if (holder && holder.id !== image.id) {
-    throw new Error(`目标路径已被其他图片占用：${filePath}`);
-  }
   return { root, image, file: { ...content, filePath }, target, bucket: trashBucketName("replace") };
 }
 

@@ -1,7 +1,7 @@
 import { extname } from "node:path";
 import { copyAsWritable, pathExists } from "@main/lib/files";
 import { OutputFolder } from "@main/modules/batch";
-import { assertRootExists, resolveLibraryFile } from "@main/services/library";
+import { assertOwnPicture, assertRootExists, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { errorMessage } from "@shared/errors";
@@ -27,13 +27,16 @@ export async function exportImages(request: IpcArgs<"images:export">[0]): Promis
   const notFound: string[] = [];
   const failed: FileFailure[] = [];
   for (const { exportName, filePath } of entries) {
-    const source = filePath && resolveLibraryFile(root, filePath);
-    if (!source || !(await pathExists(source))) {
-      notFound.push(exportName);
-      continue;
-    }
     try {
-      paths.push(await exportOne(source, exportName, output));
+      const source = filePath && resolveLibraryFile(root, filePath);
+      if (source && (await pathExists(source))) {
+        await assertOwnPicture(root, filePath);
+        paths.push(await exportOne(source, exportName, output));
+      } else {
+        // The drive may have gone since the export began.
+        assertRootExists(root);
+        notFound.push(exportName);
+      }
     } catch (error) {
       logWarn("MAIN", `[gallery] 导出图片失败 ${exportName}: ${errorMessage(error)}`);
       failed.push({ file: exportName, error: errorMessage(error) });

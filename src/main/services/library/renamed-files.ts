@@ -1,0 +1,40 @@
+// What renaming files by hand means for work on a single record. The records follow their pictures, but only at
+// the next inventory, and one of them may then lie where another's item code points.
+
+import { stat } from "node:fs/promises";
+import { hashService } from "@main/services/hash";
+import { type ImageFileRow, ingestRepository } from "@main/services/ingest";
+import { AppError } from "@shared/errors";
+import { modernPath, resolveLibraryFile } from "./paths";
+
+/**
+ * Comes before work on the file of a record. Another record's picture may lie at its path, and would be deleted,
+ * replaced or exported in its place.
+ */
+export async function assertOwnPicture(root: string, relPath: string): Promise<void> {
+  const record = ingestRepository.findByPath(relPath);
+  const path = resolveLibraryFile(root, relPath);
+  if (!record || !path) return;
+  // To read every file would take minutes, and two pictures hardly ever have the same size.
+  const stats = await stat(path).catch(() => null);
+  if (!stats?.isFile() || stats.size === record.size_bytes) return;
+
+  const hash = await hashService.sha256(path).catch(() => "");
+  if (!ingestRepository.findByHashExcept(hash, record.id)) return;
+  throw new AppError(
+    "E_STATE",
+    `图库文件夹中的文件改过名，「${record.name}」的位置上现在是另一张图。请先做一次「同步盘点」，再重试`,
+  );
+}
+
+/** Where a record's new picture goes: to the path of its item code, or beside its old one if that is another's. */
+export function placeForNewPicture(
+  codePath: string,
+  old: Pick<ImageFileRow, "id" | "file_path"> | undefined,
+): string {
+  const besideOld = old && modernPath(old.file_path).replace(/[^.]*$/, "") + codePath.replace(/^.*\./, "");
+  const isFree = (relPath: string) => (ingestRepository.findByPath(relPath)?.id ?? old?.id) === old?.id;
+  const place = [codePath, besideOld ?? codePath].find(isFree);
+  if (!place) throw new AppError("E_STATE", `目标路径已被其他图片占用：${codePath}`);
+  return place;
+}
