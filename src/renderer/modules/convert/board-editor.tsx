@@ -18,18 +18,19 @@ interface BoardEditorProps {
   session: ConvertSession;
   bleed: SessionBleed;
   tools: Tools;
+  stage: () => Promise<string>;
   onExit: () => void;
 }
 
 /** Lives as long as its session, so that no board, history, mark or late answer can reach the next one. */
-export function BoardEditor({ session, bleed, tools, onExit }: BoardEditorProps) {
+export function BoardEditor({ session, bleed, tools, stage, onExit }: BoardEditorProps) {
   const { target } = session;
   const boards = useBoards(session.items);
   const background = useBackground(boards, tools);
   const shape = useConvertShape(session, boards, tools);
   const pick = usePointPick(target, boards.actions);
   const cutout = useConvertRemoveBg(boards);
-  const exporter = useConvertExport(session, boards, bleed, tools);
+  const exporter = useConvertExport({ session, boards, bleed, tools, stage });
 
   const { actions } = boards;
   const { remember } = tools;

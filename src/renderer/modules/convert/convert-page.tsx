@@ -26,7 +26,7 @@ export function ConvertPage() {
         onStart={() => start(target.choice, sources)}
       />
       {session ? (
-        <BoardEditor key={session.id} {...{ session, bleed, tools }} onExit={exit} />
+        <BoardEditor key={session.id} {...{ session, bleed, tools }} stage={sources.stage} onExit={exit} />
       ) : (
         <ConvertPreviewSection sources={sources} starting={starting} />
       )}

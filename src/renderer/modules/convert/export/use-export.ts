@@ -27,9 +27,18 @@ const LEAVE_QUESTION =
 
 export type Exporter = ReturnType<typeof useConvertExport>;
 
-export function useConvertExport(session: ConvertSession, boards: Boards, bleed: SessionBleed, tools: Tools) {
+interface ExportOptions {
+  session: ConvertSession;
+  boards: Boards;
+  bleed: SessionBleed;
+  tools: Tools;
+  /** Copies the session's images again, and answers their folder. */
+  stage: () => Promise<string>;
+}
+
+export function useConvertExport({ session, boards, bleed, tools, stage }: ExportOptions) {
   const { prefs, outputDir } = tools;
-  const syncBoards = useSessionSync(session);
+  const syncBoards = useSessionSync(session, stage);
   const superRes = useSuperRes(prefs.srScale);
   /** On a partner machine, the folder into which the running export's files will be fetched. */
   const receivingDir = useRef<string | null>(null);
@@ -52,12 +61,12 @@ export function useConvertExport(session: ConvertSession, boards: Boards, bleed:
   }, [task.isRunning]);
 
   async function submit(): Promise<{ taskId: string }> {
-    await syncBoards(boards.items);
+    const sessionId = await syncBoards(boards.items);
     receivingDir.current = isPartnerMachine() ? outputDir : null;
     leftOutBleed.current = bleed.isLeftOut;
     const submitted = await invoke("convert:export", {
       ...exportOptions({ ...prefs, srScale: superRes.scale }),
-      sessionId: session.id,
+      sessionId,
       itemIds: boards.selectedItems.map(({ id }) => id),
       // A folder of this machine means nothing to a host, which then writes into one of its own.
       outputDir: receivingDir.current === null ? outputDir : "",

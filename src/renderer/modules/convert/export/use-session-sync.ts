@@ -1,33 +1,65 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { toastInfo } from "@renderer/stores/toast-store";
+import { errorCode } from "@shared/errors";
 import type { BoardItem, ConvertSession } from "@shared/types";
-import { useEffect, useRef } from "react";
+import { useCallback, useEffect, useRef } from "react";
 
 /** The main process sweeps a session, and the copies of its images, after two hours without a request. */
 const RENEW_EVERY_MS = 3 * 60_000;
 
-/** Keeps the session alive, and gives the function that hands it the edited boards before an export. */
-export function useSessionSync({ id: sessionId, items: firstItems }: ConvertSession) {
-  const synced = useRef(firstItems);
+/**
+ * Keeps the session alive, and gives the function that hands over the edited boards before an export. It answers
+ * the id of the session that holds them. `stage` copies the session's images again.
+ */
+export function useSessionSync(session: ConvertSession, stage: () => Promise<string>) {
+  const sessionId = useRef(session.id);
+  const synced = useRef(session.items);
   const renewal = useRef<Promise<unknown>>(undefined);
+
+  const update = useCallback(
+    () => invoke("convert:update-session", { sessionId: sessionId.current, items: synced.current }),
+    [],
+  );
 
   useEffect(() => {
     // A host can be reached only by an update. An export that still waits in its lane reads the session
     // later, so the update repeats the boards that it was given, never the ones edited since.
     const renew = () =>
-      isPartnerMachine()
-        ? invoke("convert:update-session", { sessionId, items: synced.current })
-        : invoke("convert:session", { sessionId });
+      isPartnerMachine() ? update() : invoke("convert:session", { sessionId: sessionId.current });
     const timer = setInterval(() => {
       renewal.current = Promise.allSettled([renewal.current, renew()]).then(() => {});
     }, RENEW_EVERY_MS);
     return () => clearInterval(timer);
-  }, [sessionId]);
+  }, [update]);
 
-  return async (items: BoardItem[]): Promise<void> => {
+  return async (items: BoardItem[]): Promise<string> => {
     synced.current = items;
     // A renewal that arrived after this update would bring the older boards back.
     await renewal.current;
-    await invoke("convert:update-session", { sessionId, items });
+    try {
+      await update();
+    } catch (error) {
+      if (errorCode(error) !== "E_SESSION_NOT_FOUND") throw error;
+      // This computer slept for a night, or its host was out of reach. The boards are all here still.
+      toastInfo("离开太久，正在重新准备图片…");
+      const next = await openAgain(session, await stage());
+      sessionId.current = next.id;
+      synced.current = onSourcesOf(next, items, session);
+      await update();
+    }
+    return sessionId.current;
   };
+}
+
+/** With the size that the boards were made for, whatever the category's is by now. */
+function openAgain({ storeId, categoryId, target }: ConvertSession, folder: string): Promise<ConvertSession> {
+  return invoke("convert:start-session", { folder, storeId, categoryId, customTarget: target });
+}
+
+/** A board that was cut out has a source of its own, and keeps it. */
+function onSourcesOf(next: ConvertSession, items: BoardItem[], first: ConvertSession): BoardItem[] {
+  const byName = new Map(next.items.map(({ name, srcPath, proxyPath }) => [name, { srcPath, proxyPath }]));
+  const byFirstPath = new Map(first.items.map(({ name, srcPath }) => [srcPath, byName.get(name)]));
+  return items.map((item) => ({ ...item, ...byFirstPath.get(item.srcPath) }));
 }
