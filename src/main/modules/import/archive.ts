@@ -14,6 +14,7 @@ import {
 import { discardCopy, sourceNameOf } from "@main/services/staging";
 import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
+import { composed } from "@shared/compare-text";
 import { AppError, errorMessage } from "@shared/errors";
 import type { ImageMeta, ImportParams, ImportSummary } from "@shared/types";
 import {
@@ -69,11 +70,16 @@ export async function archiveFiles(
 }
 
 class Archiver {
+  private readonly metaByName: Map<string, ImageMeta>;
+
   constructor(
     private readonly options: ArchiveOptions,
     private readonly intake: Intake,
     private readonly summary: ImportSummary,
-  ) {}
+  ) {
+    const metas = Object.entries(options.metaMap ?? {});
+    this.metaByName = new Map(metas.map(([name, meta]) => [composed(name), meta]));
+  }
 
   async takeTurn(file: NumberedFile, prepared: Promise<Incoming | null>): Promise<Outcome> {
     const destination = destinationOf(file, this.options.root, this.options.target, file.seq);
@@ -146,9 +152,8 @@ class Archiver {
   }
 
   private metaOf({ filename }: HashedFile): ImageMeta | undefined {
-    const { folder, metaMap } = this.options;
-    const rowOf = (name: string) => metaMap?.[splitFilename(name).baseName];
-    return rowOf(sourceNameOf(folder, filename) ?? filename) ?? rowOf(filename);
+    const metaOf = (name: string) => this.metaByName.get(composed(splitFilename(name).baseName));
+    return metaOf(sourceNameOf(this.options.folder, filename) ?? filename) ?? metaOf(filename);
   }
 }
 

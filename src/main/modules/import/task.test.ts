@@ -408,6 +408,7 @@ describe("from a staging folder", () => {
       ["a", "a_1", "a_1_1"],
       ["a", "a_1", "a_1_1"],
     ],
+    ["a name that a Mac writes otherwise", ["e\u0301.png"], ["\u00e9"], ["e\u0301"]],
   ])("gives each renamed file its own metadata under %s", async (_, paths, keys, stagedNames) => {
     const metaMap = Object.fromEntries(keys.map((key) => [key, { title: key }]));
 

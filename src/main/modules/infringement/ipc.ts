@@ -50,7 +50,7 @@ function registerReviews(): void {
 }
 
 function registerLibrary(): void {
-  ipcHandle("risk:list", (query) => withLocatedPictures(riskStore.list(query)));
+  ipcHandle("risk:list", async (query) => withLocatedPictures(await riskStore.list(query)));
   ipcHandle("risk:create", createImageEntry);
   ipcHandle("risk:text-create", createTextEntry);
   ipcHandle("risk:delete", ({ ids }) => riskStore.delete(ids));

@@ -1,5 +1,6 @@
 import { copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb, rowsOf } from "@kit/db";
 import { tempDir } from "@kit/temp";
@@ -55,22 +56,26 @@ describe("opening", () => {
     }
   });
 
-  it("is followed by a closing that waits for reads on other threads, and leaves no log", async () => {
+  it("leaves no log when it is closed after a list that was still being read", async () => {
     const folder = tempDir();
     const db = open(folder);
     addLabel(db, "just committed");
-    const reading = db.connection.readAside(
-      `SELECT name FROM labels WHERE (
-        WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 300000) SELECT count(*) FROM n)`,
-      {},
-      "value",
-    );
+    const countTo = (last: number) =>
+      db.connection.readAside<number>(
+        "WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < @last) SELECT count(*) FROM n, labels",
+        { last },
+        "value",
+      );
+    // The thread has started by then.
+    expect(await countTo(5)).toEqual([5]);
+    const reading = countTo(2_000_000);
+    await setTimeout(50);
 
     await db.finishReads();
     db.close();
 
     expect(listFiles(folder)).toEqual([DB_FILE_NAME]);
-    expect(await reading).toEqual(["just committed"]);
+    expect(await reading).toEqual([2_000_000]);
   });
 
   it("recovers what a killed process had committed", () => {

@@ -1,6 +1,7 @@
 // The table of product data that sellers prepare in a spreadsheet: a header, then one image to a record.
 
 import { MIB } from "@shared/bytes";
+import { composed } from "@shared/compare-text";
 import { MAX_CSV_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
 import { readCsvRows, UNPAIRED_QUOTE } from "@shared/csv-rows";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
@@ -50,7 +51,7 @@ export function parseMetaCsv(text: string): CsvParseResult {
     }
     const meta: ImageMeta = {};
     for (const { field, column } of metaColumns) if (cells[column]) meta[field] = cells[column];
-    entries.push([stripExt(filename), meta]);
+    entries.push([nameInCsv(filename), meta]);
   }
   return { metaMap: Object.fromEntries(entries), rowCount: entries.length, errors };
 }
@@ -61,9 +62,12 @@ export async function readMetaCsv(file: File): Promise<CsvParseResult> {
   return parseMetaCsv(decodeSpreadsheetText(await file.arrayBuffer()));
 }
 
-/** Only a picture's ending is one: "1.1" and "小狗.v2" are whole names. */
-export function stripExt(filename: string): string {
-  return filename.replace(PICTURE_ENDING, "");
+/**
+ * The name by which a record and its image find each other. Only a picture's ending is one: "1.1" and "小狗.v2"
+ * are whole names.
+ */
+export function nameInCsv(filename: string): string {
+  return composed(filename.replace(PICTURE_ENDING, ""));
 }
 
 function failure(error: string): CsvParseResult {

@@ -5,6 +5,7 @@ import { labelCandidates } from "./detail/rules";
 import {
   boundBefore,
   dateChipText,
+  inputToBound,
   isQuickRange,
   labelOptions,
   scopeChipText,
@@ -46,6 +47,14 @@ it("writes a quick range in local time, and recognises it for a minute while it 
   expect(isQuickRange(day, from, "", now)).toBe(true);
   expect(isQuickRange(day, from, "", now + 30_000)).toBe(false);
   expect(isQuickRange(day, from, "2025-03-15 00:00:00", now)).toBe(false);
+});
+
+it("has a range begin and end with the whole minutes that were chosen", () => {
+  const chosen = "2025-03-15T20:30";
+  expect([inputToBound(chosen, "from"), inputToBound(chosen, "to")]).toEqual([
+    "2025-03-15 20:30:00",
+    "2025-03-15 20:30:59",
+  ]);
 });
 
 it("words the chips", () => {

@@ -33,17 +33,18 @@ it("lets the later CSV win, and counts as a conflict only what the files define 
 });
 
 it("matches by exact name, then by relative path, and sends the metadata under the file's name", () => {
-  const csv = csvForAll("文件名,标题\na.png,名\nin/a,路径\nin/b,乙\nc,丙\nd,");
-  const rows = withMeta(items("in/a.jpg", "in/b.png", "C.png", "d.png", "constructor.png"), csv);
+  const csv = csvForAll("文件名,标题\na.png,名\nin/a,路径\nin/b,乙\nc,丙\nd,\né,戊");
+  const onMac = "é.png".normalize("NFD");
+  const rows = withMeta(items("in/a.jpg", "in/b.png", "C.png", "d.png", "constructor.png", onMac), csv);
   const noTarget = { storeId: null, categoryId: null, groupId: null };
 
-  expect(matchStatsOf(rows, csv)).toEqual({ matched: 4, unmatchedRows: ["c"], sharedRows: [], noMeta: 2 });
+  expect(matchStatsOf(rows, csv)).toEqual({ matched: 5, unmatchedRows: ["c"], sharedRows: [], noMeta: 2 });
   expect(importParams({ folder: "/stage", rows }, noTarget, true)).toEqual({
     folder: "/stage",
     storeId: 0,
     categoryId: 0,
     groupId: 0,
-    metaMap: { a: { title: "名" }, b: { title: "乙" }, d: {} },
+    metaMap: { a: { title: "名" }, b: { title: "乙" }, d: {}, é: { title: "戊" } },
     batchReplace: true,
   });
 });

@@ -1,3 +1,4 @@
+import { containsText } from "@shared/compare-text";
 import { type LabelStatus, labelStatus, type TextModeCtx, vectorSkippedHint } from "@shared/label-terms";
 import type { AiRunSummary, Label, LabelWithCount } from "@shared/types";
 
@@ -27,10 +28,9 @@ export function filterLabels(
   labels: LabelWithCount[],
   { filter, search, sort }: LabelQuery,
 ): LabelWithCount[] {
-  const wanted = search.trim().toLowerCase();
   return labels
     .filter(({ aiEnabled }) => filter === "all" || aiEnabled === (filter === "ai"))
-    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .filter(({ name }) => containsText(name, search))
     .sort(ORDERS[sort]);
 }
 

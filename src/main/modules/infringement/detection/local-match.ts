@@ -9,6 +9,7 @@ import {
   hammingDistance,
   phashToHex,
 } from "@main/services/hash";
+import { comparable } from "@shared/compare-text";
 import type { InfringementMatchThresholds } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
@@ -75,10 +76,10 @@ export class LocalMatcher {
   }
 
   matchKeywords(filename: string): InfringementSignal[] {
-    const name = filename.toLowerCase();
+    const name = comparable(filename);
     const signals: InfringementSignal[] = [];
     for (const entry of this.index) {
-      const keyword = entry.keywords.find((word) => word.trim() && name.includes(word.trim().toLowerCase()));
+      const keyword = entry.keywords.find((word) => word.trim() && name.includes(comparable(word.trim())));
       if (!keyword) continue;
       const label = `文件名命中「${keyword.trim()}」`;
       signals.push({ type: "keyword", label, ...referenceTo(entry), detail: entry.description });

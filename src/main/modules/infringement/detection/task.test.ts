@@ -205,13 +205,13 @@ describe("against the risk library", () => {
   });
 
   it("judges each copy by its own name, and never raises the level for a keyword", async () => {
-    await request("risk:text-create", { title: "猫", category: "text", keywords: [" Cat ", " "] });
+    await request("risk:text-create", { title: "猫", category: "text", keywords: [" Café ", " "] });
     await checkDesign();
 
-    const { items } = await check([copyOfDesign("Cartoon_cAT.png"), design]);
+    const { items } = await check([copyOfDesign("Cartoon_cAFÉ.png".normalize("NFD")), design]);
 
     expect(items).toMatchObject([
-      { conclusion: "none", signals: [{ type: "keyword", label: "文件名命中「Cat」" }] },
+      { conclusion: "none", signals: [{ type: "keyword", label: "文件名命中「Café」" }] },
       { conclusion: "none", signals: [] },
     ]);
   });

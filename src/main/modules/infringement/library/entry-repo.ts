@@ -2,6 +2,7 @@
 
 import { isRecord } from "@main/lib/is-record";
 import { storedTexts, storedValue } from "@main/lib/stored-json";
+import { patternOfAny } from "@main/lib/word-pattern";
 import { dbService } from "@main/services/db";
 import type { Page, RiskEntry, RiskListQuery, RiskMergedSnapshot, RiskSource } from "@shared/types";
 import { falsePositiveRate, healthSuggestion } from "./rules";
@@ -23,28 +24,26 @@ const SELECT_ENTRIES = `
 const LIST_FILTER = `
   WHERE (@source IS NULL OR source = @source) AND (@category IS NULL OR category = @category)
     AND (@kind IS NULL OR kind = @kind) AND (@enabled IS NULL OR enabled = @enabled)
-    AND (@pattern IS NULL OR title LIKE @pattern OR keywords_json LIKE @pattern
-      OR external_ref LIKE @pattern OR product_id LIKE @pattern)`;
+    AND (@pattern IS NULL
+      OR text_matches(concat_ws(char(31), title, keywords_json, external_ref, product_id), @pattern))`;
 
-export function list(query: RiskListQuery): Page<RiskEntry> {
+export async function list(query: RiskListQuery): Promise<Page<RiskEntry>> {
   const filter = {
     source: query.source || null,
     category: query.category || null,
     kind: query.kind || null,
     enabled: query.enabled == null ? null : Number(query.enabled),
-    pattern: query.search ? `%${query.search}%` : null,
+    pattern: query.search ? patternOfAny([query.search]) : null,
   };
   const { connection } = dbService;
-  const total = connection
-    .prepare<[object], number>(`SELECT count(*) FROM risk_entries ${LIST_FILTER}`)
-    .pluck()
-    .get(filter);
-  const rows = connection
-    .prepare<[object], EntryRow>(
+  const [[total = 0], rows] = await Promise.all([
+    connection.readAside<number>(`SELECT count(*) FROM risk_entries ${LIST_FILTER}`, filter, "value"),
+    connection.readAside<EntryRow>(
       `${SELECT_ENTRIES} ${LIST_FILTER} ORDER BY id DESC LIMIT @limit OFFSET @offset`,
-    )
-    .all({ ...filter, limit: query.limit, offset: query.offset });
-  return { items: rows.map(toEntry), total: total ?? 0 };
+      { ...filter, limit: query.limit, offset: query.offset },
+    ),
+  ]);
+  return { items: rows.map(toEntry), total };
 }
 
 /** Oldest first, read page by page as the caller goes on. */

@@ -88,6 +88,7 @@ it("never gives an id twice, nor one that an older version's records still name"
 
 it.each<[Partial<RiskListQuery>, string[]]>([
   [{ search: "IK" }, ["甲"]],
+  [{ search: "%" }, []],
   [{ enabled: false }, ["乙"]],
   [{ kind: "image", source: "manual" }, ["旧"]],
   [{ limit: 1, offset: 1 }, ["甲"]],

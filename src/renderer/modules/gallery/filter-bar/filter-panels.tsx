@@ -40,9 +40,19 @@ export function ImportTimePanel({ onClose }: PanelProps) {
           </ToggleChip>
         ))}
         <div className="flex items-center gap-1.5 text-xs text-gray-400 @2xl:ml-2">
-          <BoundField label="入库时间起" bound={from} onChange={(bound) => setImportedRange(bound, to)} />
+          <BoundField
+            label="入库时间起"
+            end="from"
+            bound={from}
+            onChange={(bound) => setImportedRange(bound, to)}
+          />
           至
-          <BoundField label="入库时间止" bound={to} onChange={(bound) => setImportedRange(from, bound)} />
+          <BoundField
+            label="入库时间止"
+            end="to"
+            bound={to}
+            onChange={(bound) => setImportedRange(from, bound)}
+          />
         </div>
         {(from || to) && (
           <Button size="sm" variant="ghost" onClick={() => setImportedRange("", "")}>
@@ -56,10 +66,12 @@ export function ImportTimePanel({ onClose }: PanelProps) {
 
 function BoundField({
   label,
+  end,
   bound,
   onChange,
 }: {
   label: string;
+  end: "from" | "to";
   bound: string;
   onChange: (bound: string) => void;
 }) {
@@ -73,7 +85,7 @@ function BoundField({
       max="9999-12-31T23:59"
       value={boundToInput(bound)}
       onChange={({ target }) => {
-        const next = inputToBound(target.value);
+        const next = inputToBound(target.value, end);
         if (next !== null) onChange(next);
       }}
     />

@@ -1,3 +1,4 @@
+import { containsText } from "@shared/compare-text";
 import type { ArchiveLevel, LabelWithCount, ScopeFacet } from "@shared/types";
 
 const HOUR_MS = 3_600_000;
@@ -27,10 +28,11 @@ export function boundToInput(bound: string): string {
   return bound.slice(0, 16).replace(" ", "T");
 }
 
-/** Empty for an emptied field, and null for what is no date and time. */
-export function inputToBound(value: string): string | null {
+/** Empty for an emptied field, and null for what is no date and time. The last minute of a range counts whole. */
+export function inputToBound(value: string, end: "from" | "to"): string | null {
   if (value === "") return "";
-  return Number.isNaN(Date.parse(value)) ? null : `${value.slice(0, 16).replace("T", " ")}:00`;
+  const second = end === "from" ? "00" : "59";
+  return Number.isNaN(Date.parse(value)) ? null : `${value.slice(0, 16).replace("T", " ")}:${second}`;
 }
 
 export function dateChipText(importedFrom: string, importedTo: string): string {
@@ -64,8 +66,7 @@ export function toggleFacet(facet: ScopeFacet | null, type: ArchiveLevel, id: nu
 }
 
 export function labelsMatching<T extends { name: string }>(labels: T[], text: string): T[] {
-  const query = text.trim().toLowerCase();
-  return labels.filter(({ name }) => name.toLowerCase().includes(query));
+  return labels.filter(({ name }) => containsText(name, text));
 }
 
 const byName = new Intl.Collator("zh-Hans-CN").compare;

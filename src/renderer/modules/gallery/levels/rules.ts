@@ -1,4 +1,5 @@
 import type { Place } from "@renderer/components/structure";
+import { containsText } from "@shared/compare-text";
 import type { ArchiveLevel, CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
 
 export type Entity = StoreWithCount | CategoryWithCount | GroupWithCount;
@@ -7,11 +8,10 @@ export const LEVEL_WORDS: Record<ArchiveLevel, string> = { store: "店铺", cate
 
 /** By name, code, remark or preset size. Keeps the order. */
 export function filterEntities(entities: Entity[], keyword: string): Entity[] {
-  const query = keyword.trim().toLowerCase();
   return entities.filter((entity) => {
     const size = "width" in entity ? [entity.width, entity.height] : [];
     const fields = [entity.name, entity.code, entity.remark, ...size];
-    return fields.some((field) => field?.toString().toLowerCase().includes(query));
+    return fields.some((field) => containsText(field?.toString(), keyword));
   });
 }
 

@@ -1,5 +1,5 @@
 import type { PreviewItem } from "@renderer/lib/intake/intake";
-import { stripExt } from "@renderer/lib/intake/meta-csv";
+import { nameInCsv } from "@renderer/lib/intake/meta-csv";
 import type { ImageMeta } from "@shared/types";
 import type { FolderCsv } from "../intake/folder-csv";
 
@@ -63,9 +63,9 @@ export function duplicatePathsOf(rows: ReviewRow[]): Set<string> {
   const firstPaths = new Map<string, string>();
   const duplicates = new Set<string>();
   for (const { filename, path } of rows) {
-    const first = firstPaths.get(stripExt(filename));
+    const first = firstPaths.get(nameInCsv(filename));
     if (first) duplicates.add(first).add(path);
-    else firstPaths.set(stripExt(filename), path);
+    else firstPaths.set(nameInCsv(filename), path);
   }
   return duplicates;
 }
@@ -76,5 +76,5 @@ export function folderOf({ relPath = "" }: PreviewItem): string {
 
 /** The names under which a CSV may list the image, the preferred one first. */
 function keysOf({ filename, relPath = filename }: PreviewItem): string[] {
-  return [...new Set([stripExt(filename), stripExt(relPath)])];
+  return [...new Set([nameInCsv(filename), nameInCsv(relPath)])];
 }

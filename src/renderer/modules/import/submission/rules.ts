@@ -1,5 +1,5 @@
 import type { PickerValue } from "@renderer/components/structure";
-import { stripExt } from "@renderer/lib/intake/meta-csv";
+import { nameInCsv } from "@renderer/lib/intake/meta-csv";
 import type { UploadRename } from "@renderer/lib/intake/remote-upload";
 import type { ImportParams } from "@shared/types";
 import type { ReviewRow } from "../review/rules";
@@ -20,7 +20,7 @@ export function importParams(
   batchReplace: boolean,
 ): ImportParams {
   // The task knows only the file's name, also where the CSV named it with its folder.
-  const metas = rows.flatMap(({ filename, meta }) => (meta ? [[stripExt(filename), meta] as const] : []));
+  const metas = rows.flatMap(({ filename, meta }) => (meta ? [[nameInCsv(filename), meta] as const] : []));
   return {
     folder,
     storeId: target.storeId ?? 0,

@@ -1,3 +1,4 @@
+import { containsText } from "@shared/compare-text";
 import { classifyExportGroup } from "@shared/infringement-groups";
 import type {
   InfringementConclusion,
@@ -49,7 +50,6 @@ export function sortResults(items: readonly Item[]): Item[] {
 }
 
 export function filterResults(items: readonly Item[], filters: Filters): Item[] {
-  const search = filters.search.trim().toLowerCase();
   return items.filter(
     (item) =>
       passes(filters.conclusion, [item.conclusion]) &&
@@ -63,7 +63,7 @@ export function filterResults(items: readonly Item[], filters: Filters): Item[] 
         filters.category,
         item.findings.map(({ category }) => category),
       ) &&
-      (!search || searchedTexts(item).some((text) => text?.toLowerCase().includes(search))),
+      searchedTexts(item).some((text) => containsText(text, filters.search)),
   );
 }
 

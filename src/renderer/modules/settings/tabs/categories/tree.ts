@@ -1,3 +1,4 @@
+import { containsText } from "@shared/compare-text";
 // The archive's stores, categories and groups as one tree.
 
 import { invoke } from "@renderer/lib/requests/invoke";
@@ -68,11 +69,10 @@ export function linkedKey(query: URLSearchParams): string | null {
 
 /** The nodes that match, with the way to them. One with no match below it shows all of its children. */
 export function searchTree<T extends TreeNode>(nodes: readonly T[], text: string): T[] {
-  const query = text.trim().toLowerCase();
   return nodes.flatMap((node) => {
-    const wanted = searchTree<TreeNode>(node.children, query);
+    const wanted = searchTree<TreeNode>(node.children, text);
     if (wanted.length > 0) return [{ ...node, children: wanted }];
-    const matches = [node.record.name, node.record.code].some((word) => word?.toLowerCase().includes(query));
+    const matches = [node.record.name, node.record.code].some((word) => containsText(word, text));
     return matches ? [{ ...node, children: node.children.map((child) => ({ ...child, children: [] })) }] : [];
   });
 }
