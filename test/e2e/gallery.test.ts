@@ -93,6 +93,36 @@ it("pages, sorts and filters a large group, and keeps the user's place where the
   await page.getByText("这里只显示前 120 张").waitFor();
 });
 
+it("leads back to the same place among many groups, and takes no marked text to another page", async () => {
+  const { app, shops } = await openGallery({});
+  for (let number = 100; number < 200; number++)
+    await app.request("groups:create", { ...shops[0].target, name: `分组${number}` });
+  await press("店铺 A", "T恤");
+  const cards = page.getByRole("region", { name: "分组" }).getByRole("listitem");
+  await cards.first().waitFor();
+  expect(await cards.count()).toBeLessThan(40);
+
+  await cards.first().hover();
+  await page.mouse.wheel(0, 1500);
+  await button("分组150").waitFor();
+  const top = async () => (await button("分组150").boundingBox())!.y;
+  const before = await top();
+  await press("分组150");
+  await page.getByText("这个分组还没有图片").waitFor();
+  await press("T恤");
+  expect(await top()).toBeCloseTo(before, 0);
+
+  await page.getByLabel("搜索分组").fill("分组1");
+  await button("分组100").waitFor();
+  await button("分组100").focus();
+  for (let press = 0; press < 60; press++) await page.keyboard.press("Tab");
+  await page.locator("[title=分组130]:focus").waitFor();
+
+  await page.keyboard.press("ControlOrMeta+a");
+  await press("标签管理");
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe("");
+});
+
 it("finds a design by its picture, and shows its replacement at once", async () => {
   const { app, sources } = await openGallery({ images: 3 }, { withModel: true });
   await press("店铺 A", "T恤", "以图搜图");

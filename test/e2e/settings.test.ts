@@ -49,6 +49,23 @@ it("opens the tree at a linked group, keeps it after a refused deletion, and add
   ]);
 });
 
+it("shows a linked group's row among many, and draws only those in view", async () => {
+  const app = await startApp();
+  const { target } = (await makeLibrary(app)).shops[0];
+  for (let number = 100; number < 200; number++)
+    await app.request("groups:create", { ...target, name: `分组${number}` });
+  const page = await openPage(app, { hash: `#/settings?edit=group&groupId=${target.groupId + 90}` });
+  const tree = page.getByRole("list", { name: "图库结构" });
+
+  await tree.locator("[aria-current]").waitFor();
+  const row = (await tree.locator("[aria-current]").boundingBox())!;
+  expect(row.y + row.height).toBeLessThan((await button(page, "＋ 新建店铺").boundingBox())!.y);
+  expect(await tree.getByRole("listitem").count()).toBeLessThan(60);
+
+  await page.getByLabel("搜索店铺").fill("分组10");
+  await expect.poll(() => tree.getByRole("listitem").count()).toBe(12);
+});
+
 it("counts a typed prompt as unsaved, keeps it while another node is shown, and stores it with the panel", async () => {
   const app = await startApp();
   const { groupId } = (await makeLibrary(app)).shops[0].target;

@@ -16,6 +16,8 @@ export function PageArea() {
   const route = useNavigationStore((state) => state.route);
   const keptPages = useNavigationStore((state) => state.keptPages);
   const library = useRemoteStore(libraryKey);
+  // Text that was marked on one page would stay marked on the next, the sidebar's included.
+  useEffect(() => window.getSelection()?.removeAllRanges(), [route]);
 
   return (
     <main className="min-h-0 flex-1">

@@ -1,6 +1,11 @@
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { useVisibleRows } from "./use-visible-rows";
 
+/** Where the user stands in a grid. */
+export interface GridPlace {
+  itemsAbove: number;
+}
+
 interface GridLayout {
   count: number;
   /** As many columns as fit at this width, unless `columns` says how many. */
@@ -14,6 +19,8 @@ interface GridLayout {
   rowHeightPx?: number | ((cellWidthPx: number) => number);
   /** Rows drawn before and after those in view. */
   overscan?: number;
+  /** One that outlives the grid brings the next one to the same items; another one moves the grid. */
+  place?: GridPlace;
 }
 
 /**
@@ -23,6 +30,7 @@ interface GridLayout {
 export function useVirtualGrid(layout: GridLayout) {
   const { count, minColumnPx = 140, gapPx, extraHeightPx = 0, rowHeightPx, overscan } = layout;
   const scroller = useRef<HTMLDivElement>(null);
+  const [ownPlace] = useState<GridPlace>({ itemsAbove: 0 });
   const [widthPx, setWidthPx] = useState(minColumnPx);
   useLayoutEffect(() => watchWidth(scroller.current?.firstElementChild, setWidthPx), []);
 
@@ -33,7 +41,7 @@ export function useVirtualGrid(layout: GridLayout) {
   const pitchPx = rowPx + gapPx;
   const rowCount = Math.ceil(count / columns);
 
-  useSameItemsInView(scroller, pitchPx / columns);
+  useSameItemsInView(scroller, pitchPx / columns, layout.place ?? ownPlace);
   const rows = useVisibleRows(() => scroller.current?.firstElementChild, rowCount, pitchPx, overscan);
 
   const gridStyle: CSSProperties = {
@@ -65,20 +73,19 @@ export function watchWidth(element: Element | null | undefined, onWidth: (widthP
 }
 
 /** A change of the width changes the rows, and would otherwise lose the user's place. */
-function useSameItemsInView(scroller: RefObject<HTMLElement | null>, scrollPerItemPx: number): void {
-  const place = useRef({ itemsAbove: 0, scrollPerItemPx });
-
+function useSameItemsInView(
+  scroller: RefObject<HTMLElement | null>,
+  scrollPerItemPx: number,
+  place: GridPlace,
+): void {
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    if (place.current.scrollPerItemPx !== scrollPerItemPx) {
-      element.scrollTop = place.current.itemsAbove * scrollPerItemPx;
-      place.current.scrollPerItemPx = scrollPerItemPx;
-    }
+    element.scrollTop = place.itemsAbove * scrollPerItemPx;
     const remember = () => {
-      place.current.itemsAbove = element.scrollTop / scrollPerItemPx;
+      place.itemsAbove = element.scrollTop / scrollPerItemPx;
     };
     element.addEventListener("scroll", remember, { passive: true });
     return () => element.removeEventListener("scroll", remember);
-  }, [scroller, scrollPerItemPx]);
+  }, [scroller, scrollPerItemPx, place]);
 }

@@ -35,6 +35,12 @@ export function useVisibleRows(
   return { first: clamp(view.topRow - overscan), end: clamp(view.topRow + rowsInView + overscan) };
 }
 
+/** Scrolls no further than it must to show the whole row, of a list that begins at the top of the scroller. */
+export function revealRow(scroller: Element, row: number, pitchPx: number): void {
+  const [top, bottom] = [row * pitchPx, (row + 1) * pitchPx];
+  scroller.scrollTop = Math.min(top, Math.max(scroller.scrollTop, bottom - scroller.clientHeight));
+}
+
 /** An element moves when something around it scrolls, or changes its size. */
 function watchPlace(list: Element | null | undefined, onMove: () => void): () => void {
   // Drawn in the same frame, so that quick scrolling shows no empty band.

@@ -63,6 +63,15 @@ describe("the levels", () => {
   });
 });
 
+it("gives no number of images before there is one, and calls no unread group empty", async () => {
+  const pages = holdReplies();
+  await openPage({ "images:list": pages.handler }, GROUP);
+  expect(screen.getAllByText(/^共/).map(({ textContent }) => textContent)).toEqual(Array(3).fill("共 … 张"));
+
+  await pages.answer(0, new Error("不行"));
+  screen.getByText("图库数据加载失败");
+});
+
 it("steps back with each Escape: dialog, search by picture, open image, selection, filters", async () => {
   await openPage();
   await press("未打标");
@@ -258,6 +267,29 @@ describe("the select mode", () => {
     await press("全选本页");
 
     screen.getByText("已选 0 张");
+  });
+
+  it("ticks the page with Ctrl+A, and leaves the window's text alone", async () => {
+    await openPage();
+    await select("A_1");
+    const ctrlA = new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true, cancelable: true });
+
+    await act(async () => document.body.dispatchEvent(ctrlA));
+
+    screen.getByText("已选 4 张");
+    expect(ctrlA.defaultPrevented).toBe(true);
+  });
+
+  it("labels nothing for an Enter after a label's name", async () => {
+    const api = await openPage({ "labels:set-images": () => 1 });
+    await select("A_1");
+    await press("打标签");
+    await confirm("狗");
+
+    await key(screen.getByLabelText("搜索标签"), "Enter");
+
+    screen.getByRole("dialog");
+    expect(api.sent("labels:set-images")).toEqual([]);
   });
 
   it("keeps the ticks that are made while others are being deleted", async () => {

@@ -45,7 +45,6 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
           </Button>
         </>
       }
-      onSubmit={canSubmit ? start : undefined}
       onClose={close}
     >
       {labels.length > 0 ? (

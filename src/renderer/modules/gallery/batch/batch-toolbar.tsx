@@ -1,5 +1,6 @@
 import { useKeepToastsAbove } from "@renderer/components/pinned-bar";
 import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
+import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import type { ImageListItem } from "@shared/types";
 import { X } from "lucide-react";
 import { TRASH_HINT } from "../image-changes";
@@ -75,6 +76,8 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
 function SelectAll({ pageItems, loading, selection }: Omit<BatchToolbarProps, "ops">) {
   const ids = pageItems.map(({ id }) => id);
   const isAllTicked = ids.length > 0 && ids.every((id) => selection.selectedIds.has(id));
+  const tickAll = () => loading || selection.selectOnly(ids);
+  useShortcuts({ "mod+a": tickAll });
   const hint = isAllTicked
     ? `取消选择本页全部 ${ids.length} 张（其它页已选保留）`
     : `选择本页全部 ${ids.length} 张（不含其它页）`;
@@ -84,7 +87,7 @@ function SelectAll({ pageItems, loading, selection }: Omit<BatchToolbarProps, "o
       variant="ghost"
       hint={hint}
       disabled={loading}
-      onClick={() => (isAllTicked ? selection.deselect : selection.selectOnly)(ids)}
+      onClick={isAllTicked ? () => selection.deselect(ids) : tickAll}
     >
       {isAllTicked ? "取消全选" : "全选本页"}
     </Action>

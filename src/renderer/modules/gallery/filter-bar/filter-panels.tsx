@@ -1,5 +1,6 @@
 import { Button, IconButton, TextField, ToggleChip } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
+import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
 import type { ArchiveLevel, LabelWithCount } from "@shared/types";
 import { X } from "lucide-react";
 import { type ComponentProps, type ReactNode, useMemo, useState } from "react";
@@ -121,8 +122,8 @@ export function LabelsPanel({ labels, onToggleUntagged, onClose }: LabelsPanelPr
           onChange={(event) => setText(event.target.value)}
         />
       </div>
-      <div className={OPTION_LIST}>
-        {options.map(({ id, name, count, isChosen }) => {
+      <OptionList options={options}>
+        {({ id, name, count, isChosen }) => {
           const isDeadEnd = count === 0 && !isChosen;
           return (
             <CountedOption
@@ -135,9 +136,9 @@ export function LabelsPanel({ labels, onToggleUntagged, onClose }: LabelsPanelPr
               onClick={() => setLabelFilter(toggled(labelIds, id), false)}
             />
           );
-        })}
-        {options.length === 0 && <p className="text-xs text-gray-500">没有匹配的标签</p>}
-      </div>
+        }}
+      </OptionList>
+      {options.length === 0 && <p className="text-xs text-gray-500">没有匹配的标签</p>}
     </Pop>
   );
 }
@@ -173,8 +174,8 @@ export function ScopePanel({ level, entities, parentName, onClose }: ScopePanelP
 
   return (
     <Pop title={title} hint="选中项之间为「任一命中」，在当前层级内收窄" onClose={onClose}>
-      <div className={OPTION_LIST}>
-        {entities.map(({ id, name, imageCount }) => (
+      <OptionList options={entities}>
+        {({ id, name, imageCount }) => (
           <CountedOption
             key={id}
             name={name}
@@ -182,19 +183,37 @@ export function ScopePanel({ level, entities, parentName, onClose }: ScopePanelP
             pressed={facetIds(facetScope, level).includes(id)}
             onClick={() => setFacetScope(toggleFacet(facetScope, level, id))}
           />
-        ))}
-      </div>
+        )}
+      </OptionList>
     </Pop>
   );
 }
 
-/** The margin and the padding leave room for a focus ring. */
-const OPTION_LIST = "-m-1 flex max-h-23 flex-wrap gap-1.5 overflow-y-auto p-1";
+interface OptionListProps<Option> {
+  options: Option[];
+  children: (option: Option) => ReactNode;
+}
+
+/** In columns of one width, so that of 2,000 groups only those in view need be drawn. */
+function OptionList<Option>({ options, children }: OptionListProps<Option>) {
+  const { scroller, gridStyle, start, end } = useVirtualGrid({
+    count: options.length,
+    minColumnPx: 160,
+    rowHeightPx: 24,
+    gapPx: 6,
+  });
+  return (
+    // The margin and the padding leave room for a focus ring.
+    <div ref={scroller} className="-m-1 max-h-23 overflow-y-auto p-1">
+      <div style={gridStyle}>{options.slice(start, end).map(children)}</div>
+    </div>
+  );
+}
 
 function CountedOption({ name, count, ...props }: ComponentProps<typeof ToggleChip> & { count: number }) {
   return (
-    <ToggleChip title={name} {...props}>
-      <span className="max-w-48 truncate">{name}</span>
+    <ToggleChip title={name} className="justify-between" {...props}>
+      <span className="truncate">{name}</span>
       <span className="text-gray-500 tabular-nums">{formatCount(count)}</span>
     </ToggleChip>
   );

@@ -1,5 +1,6 @@
 import { Spinner } from "@renderer/components/ui";
 import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
+import { revealRow } from "@renderer/lib/pictures/use-visible-rows";
 import type { ImageListItem } from "@shared/types";
 import { useLayoutEffect } from "react";
 import { ImageCell, type OnCellClick } from "./image-cell";
@@ -32,7 +33,7 @@ export function ImageGrid({
   loading,
   resetScrollKey,
 }: ImageGridProps) {
-  const { scroller, gridStyle, columns, start, end } = useVirtualGrid({
+  const { scroller, gridStyle, columns, pitchPx, start, end } = useVirtualGrid({
     count: items.length,
     columns: columnCount,
     rowHeightPx: CELL,
@@ -45,7 +46,7 @@ export function ImageGrid({
   // The detail column takes room from the grid, which would push the image just opened out of sight.
   useLayoutEffect(() => {
     const index = items.findIndex(({ id }) => id === currentId);
-    if (scroller.current && index >= 0) revealRow(scroller.current, Math.floor(index / columns));
+    if (scroller.current && index >= 0) revealRow(scroller.current, Math.floor(index / columns), pitchPx);
   }, [columns]);
 
   return (
@@ -73,12 +74,6 @@ export function ImageGrid({
       {loading && <LoadingPill />}
     </>
   );
-}
-
-/** Scrolls no further than it must. */
-function revealRow(scroller: HTMLElement, row: number): void {
-  const [top, bottom] = [row * (CELL + GAP), (row + 1) * (CELL + GAP)];
-  scroller.scrollTop = Math.min(top, Math.max(scroller.scrollTop, bottom - scroller.clientHeight));
 }
 
 function LoadingPill() {

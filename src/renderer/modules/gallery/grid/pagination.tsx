@@ -7,8 +7,9 @@ export function Pagination() {
 
   return (
     <footer className="flex h-10 shrink-0 items-center gap-3 border-t px-4 text-xs whitespace-nowrap text-gray-400">
-      <span className="tabular-nums">共 {formatCount(page.total)} 张</span>
-      <span className="flex items-center gap-1.5 border-x px-3">
+      {/* Beside the detail column the sort bar's number has to do. */}
+      <span className="hidden tabular-nums @xl:inline">共 {formatCount(page.total)} 张</span>
+      <span className="flex shrink-0 items-center gap-1.5 border-r pr-3 @xl:border-l @xl:pl-3">
         每页
         <Select
           size="sm"
@@ -24,7 +25,7 @@ export function Pagination() {
       </span>
       <Pager
         page={pageNum}
-        pageCount={pageCount(page.total, pageSize)}
+        pageCount={pageCount(page.total ?? 0, pageSize)}
         disabled={loading}
         onChange={setPage}
       />

@@ -15,7 +15,7 @@ const SORT_NAMES = {
   "size:asc": "文件从小到大",
 };
 
-export function SortBar({ total }: { total: number }) {
+export function SortBar({ total }: { total: number | null }) {
   const sort = useGalleryStore(({ sortBy, sortOrder }) => `${sortBy}:${sortOrder}`);
   const { setSort } = useGalleryStore.getState();
 

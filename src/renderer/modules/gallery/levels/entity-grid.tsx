@@ -1,11 +1,13 @@
 import { Button, TextField } from "@renderer/components/ui";
+import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
 import { openSettings } from "@renderer/stores/ui-store";
 import type { ArchiveLevel } from "@shared/types";
 import { FolderOpen, Plus } from "lucide-react";
 import { EmptyView } from "../empty-view";
 import { useGalleryStore } from "../store/gallery-store";
 import { EntityCard } from "./entity-card";
-import { type Entity, filterEntities, LEVEL_WORDS } from "./rules";
+import { CARD_GAP_PX, CARD_HEIGHT_PX, cardColumns, type Entity, filterEntities, LEVEL_WORDS } from "./rules";
+import { useCardPlace } from "./use-card-place";
 
 interface EntityGridProps {
   level: ArchiveLevel;
@@ -17,7 +19,7 @@ interface EntityGridProps {
 /** The stores, a store's categories or a category's groups, as cards that lead one level down. */
 export function EntityGrid({ level, entities, onCreate, onOpenPrompts }: EntityGridProps) {
   const keyword = useGalleryStore((state) => state.entityFilters[level]);
-  const { setEntityFilter, setNav } = useGalleryStore.getState();
+  const { setEntityFilter } = useGalleryStore.getState();
   const listed = filterEntities(entities, keyword);
   const word = LEVEL_WORDS[level];
 
@@ -39,23 +41,39 @@ export function EntityGrid({ level, entities, onCreate, onOpenPrompts }: EntityG
         </Button>
       </header>
       {listed.length > 0 ? (
-        // Only as many cards in a row as leave room for their names.
-        // The last row can be scrolled clear of the import button.
-        <ul className="grid auto-rows-max grid-cols-2 gap-3 overflow-y-auto px-4 pt-1 pb-32 @3xl:grid-cols-3 @5xl:grid-cols-4">
-          {listed.map((entity) => (
-            <EntityCard
-              key={entity.id}
-              level={level}
-              entity={entity}
-              onOpen={() => setNav({ [`${level}Id`]: entity.id })}
-              onOpenPrompts={() => onOpenPrompts(entity.id, entity.name)}
-            />
-          ))}
-        </ul>
+        <Cards level={level} entities={listed} onOpenPrompts={onOpenPrompts} />
       ) : (
         <NoCards level={level} keyword={keyword} onCreate={onCreate} />
       )}
     </section>
+  );
+}
+
+function Cards({ level, entities, onOpenPrompts }: Omit<EntityGridProps, "onCreate">) {
+  const { setNav } = useGalleryStore.getState();
+  const { scroller, gridStyle, start, end } = useVirtualGrid({
+    count: entities.length,
+    columns: cardColumns,
+    rowHeightPx: CARD_HEIGHT_PX,
+    gapPx: CARD_GAP_PX,
+    place: useCardPlace(level),
+  });
+
+  return (
+    // The last row can be scrolled clear of the import button.
+    <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-32">
+      <ul style={gridStyle}>
+        {entities.slice(start, end).map((entity) => (
+          <EntityCard
+            key={entity.id}
+            level={level}
+            entity={entity}
+            onOpen={() => setNav({ [`${level}Id`]: entity.id })}
+            onOpenPrompts={() => onOpenPrompts(entity.id, entity.name)}
+          />
+        ))}
+      </ul>
+    </div>
   );
 }
 

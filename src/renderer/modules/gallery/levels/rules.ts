@@ -6,6 +6,16 @@ export type Entity = StoreWithCount | CategoryWithCount | GroupWithCount;
 
 export const LEVEL_WORDS: Record<ArchiveLevel, string> = { store: "店铺", category: "品类", group: "分组" };
 
+/** A card's texts scroll inside it, so that all are of one height. */
+export const CARD_HEIGHT_PX = 114;
+export const CARD_GAP_PX = 12;
+const MIN_CARD_WIDTH_PX = 232;
+
+/** Only as many cards in a row as leave room for their names. */
+export function cardColumns(widthPx: number): number {
+  return Math.min(4, Math.max(2, Math.floor((widthPx + CARD_GAP_PX) / (MIN_CARD_WIDTH_PX + CARD_GAP_PX))));
+}
+
 /** By name, code, remark or preset size. Keeps the order. */
 export function filterEntities(entities: Entity[], keyword: string): Entity[] {
   return entities.filter((entity) => {

@@ -24,14 +24,17 @@ export const PAGE_SIZE_OPTIONS = [60, 120, 240];
 export const SEARCH_DEBOUNCE_MS = 300;
 const DEFAULT_PAGE_SIZE = 120;
 const FILTER_HISTORY_CAP = 20;
-const EMPTY_PAGE: Page<ImageListItem> = { items: [], total: 0 };
+const EMPTY_PAGE = { items: [], total: null };
 
 interface GalleryState extends FilterSnapshot {
   nav: GalleryNav;
   sortBy: ImageSortKey;
   sortOrder: SortOrder;
-  /** Stays on the screen while the next one loads, unless the whole view changes. */
-  page: Page<ImageListItem>;
+  /**
+   * Stays on the screen while the next one loads, unless the whole view changes. No total is known until an
+   * answer has come.
+   */
+  page: { items: ImageListItem[]; total: number | null };
   pageSize: number;
   /** From 1. */
   pageNum: number;

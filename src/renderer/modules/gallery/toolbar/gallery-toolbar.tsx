@@ -21,7 +21,7 @@ export function GalleryToolbar({ place, scopeLabel, browsing, ...menuActions }: 
   const compact = browsing.openImageId !== null;
   const isInCategory = useGalleryStore((state) => state.nav.categoryId !== null);
   const total = useGalleryStore((state) => state.page.total);
-  const hasItems = (search.result?.items.length ?? total) > 0;
+  const hasItems = (search.result?.items.length ?? total ?? 0) > 0;
 
   return (
     <header className="flex min-h-12 shrink-0 flex-wrap items-center gap-x-2 gap-y-1 border-b px-4 py-1.5">

@@ -1,10 +1,14 @@
 import { Button, IconButton, Loading, TextField } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
+import { revealRow, useVisibleRows } from "@renderer/lib/pictures/use-visible-rows";
+import type { ArchiveLevel } from "@shared/types";
 import { clsx } from "clsx";
 import { Box, ChevronRight, Dot, Plus, Store, Trash2 } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
-import { LEVEL_NOUNS, searchTree, type TreeNode } from "./tree";
+import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { LEVEL_NOUNS, linesOf, searchTree, type TreeLine, type TreeNode } from "./tree";
 import type { Tree } from "./use-tree";
+
+const LINE_HEIGHT_PX = 32;
 
 const LEVELS = {
   store: { Glyph: Store, indent: "pl-1", childNoun: "品类" },
@@ -20,7 +24,11 @@ interface TreeProps {
 export function TreeColumn({ tree, onDelete }: TreeProps) {
   const [search, setSearch] = useState("");
   const isSearching = search.trim() !== "";
-  const shown = tree.stores && (isSearching ? searchTree(tree.stores, search) : tree.stores);
+  const shown = useMemo(
+    () => tree.stores && (isSearching ? searchTree(tree.stores, search) : tree.stores),
+    [tree.stores, isSearching, search],
+  );
+  const lines = linesOf(shown ?? [], isSearching ? undefined : tree.isOpen);
 
   return (
     <aside className="flex w-68 shrink-0 flex-col gap-2 border-r py-3 *:mx-3">
@@ -32,17 +40,52 @@ export function TreeColumn({ tree, onDelete }: TreeProps) {
         value={search}
         onChange={(event) => setSearch(event.target.value)}
       />
-      <div className="min-h-0 flex-1 overflow-y-auto">
-        {!shown && !tree.failed && <Loading />}
-        {shown?.length === 0 && <NoRows hasStores={!!tree.stores?.length} />}
-        <ul aria-label="图库结构">
-          {shown?.map((node) => (
-            <Branch key={node.key} node={node} tree={tree} isSearching={isSearching} onDelete={onDelete} />
-          ))}
-        </ul>
-      </div>
+      {!shown && !tree.failed && <Loading />}
+      {shown?.length === 0 && <NoRows hasStores={!!tree.stores?.length} />}
+      <Lines lines={lines} tree={tree} onDelete={onDelete} />
       <Button onClick={() => tree.setMode({ kind: "create", key: null })}>＋ 新建店铺</Button>
     </aside>
+  );
+}
+
+/** Only those in view are drawn: a category may have thousands of groups. */
+function Lines({ lines, tree, onDelete }: TreeProps & { lines: TreeLine[] }) {
+  const list = useRef<HTMLUListElement>(null);
+  const { first, end } = useVisibleRows(() => list.current, lines.length, LINE_HEIGHT_PX, 4);
+
+  const shownKey = tree.mode?.kind === "view" ? tree.mode.key : null;
+  const shownLine = lines.findIndex(({ node }) => node.key === shownKey);
+  const isListed = shownLine >= 0;
+  useLayoutEffect(() => {
+    const scroller = list.current?.parentElement;
+    if (scroller && isListed) revealRow(scroller, shownLine, LINE_HEIGHT_PX);
+  }, [shownKey, isListed]);
+
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto [overflow-anchor:none]">
+      <ul
+        ref={list}
+        aria-label="图库结构"
+        style={{ height: lines.length * LINE_HEIGHT_PX, paddingTop: first * LINE_HEIGHT_PX }}
+      >
+        {lines
+          .slice(first, end)
+          .map(({ node, isOpen, saysEmpty }) =>
+            saysEmpty ? (
+              <NothingBelow key={`${node.key} empty`} level={node.level} />
+            ) : (
+              <Row
+                key={node.key}
+                node={node}
+                isOpen={isOpen}
+                isShown={node.key === shownKey}
+                tree={tree}
+                onDelete={onDelete}
+              />
+            ),
+          )}
+      </ul>
+    </div>
   );
 }
 
@@ -55,41 +98,26 @@ function NoRows({ hasStores }: { hasStores: boolean }) {
   );
 }
 
-function Branch({ node, ...shared }: TreeProps & { node: TreeNode; isSearching: boolean }) {
-  const { childNoun } = LEVELS[node.level];
-  const isOpen = shared.isSearching || shared.tree.isOpen(node.key);
-
+function NothingBelow({ level }: { level: ArchiveLevel }) {
   return (
-    <li>
-      <Row node={node} isOpen={isOpen} {...shared} />
-      {isOpen && childNoun && (
-        <ul>
-          {node.children.map((child) => (
-            <Branch key={child.key} node={child} {...shared} />
-          ))}
-          {node.children.length === 0 && !shared.isSearching && (
-            <li
-              className={clsx("py-1 text-xs text-gray-500", node.level === "store" ? "pl-12" : "pl-16")}
-            >{`暂无${childNoun}`}</li>
-          )}
-        </ul>
-      )}
-    </li>
+    <li
+      className={clsx("h-8 text-xs leading-8 text-gray-500", level === "store" ? "pl-12" : "pl-16")}
+    >{`暂无${LEVELS[level].childNoun}`}</li>
   );
 }
 
-function Row({ node, isOpen, tree, onDelete }: TreeProps & { node: TreeNode; isOpen: boolean }) {
+interface RowProps extends TreeProps {
+  node: TreeNode;
+  isOpen: boolean;
+  isShown: boolean;
+}
+
+function Row({ node, isOpen, isShown, tree, onDelete }: RowProps) {
   const { key, level, record } = node;
   const { Glyph, indent, childNoun } = LEVELS[level];
-  const isShown = tree.mode?.kind === "view" && tree.mode.key === key;
-  const row = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (isShown) row.current?.scrollIntoView({ block: "nearest" });
-  }, [isShown]);
 
   return (
-    <div
-      ref={row}
+    <li
       data-key={key}
       className={clsx(
         "group flex h-8 items-center rounded-md pr-1",
@@ -140,6 +168,6 @@ function Row({ node, isOpen, tree, onDelete }: TreeProps & { node: TreeNode; isO
           onClick={() => onDelete(node)}
         />
       </span>
-    </div>
+    </li>
   );
 }

@@ -61,6 +61,23 @@ export function pathTo(nodes: readonly TreeNode[], key: string | null): TreeNode
   return [];
 }
 
+/** A line of the drawn tree. An open node with nothing below it is followed by one that says so. */
+export interface TreeLine {
+  node: TreeNode;
+  isOpen: boolean;
+  saysEmpty?: true;
+}
+
+/** The nodes and, below each open one, its children. All are open without `isNodeOpen`, as after a search. */
+export function linesOf(nodes: readonly TreeNode[], isNodeOpen?: (key: string) => boolean): TreeLine[] {
+  return nodes.flatMap((node): TreeLine[] => {
+    const isOpen = node.level !== "group" && (!isNodeOpen || isNodeOpen(node.key));
+    const line = { node, isOpen };
+    if (isOpen && isNodeOpen && node.children.length === 0) return [line, { ...line, saysEmpty: true }];
+    return isOpen ? [line, ...linesOf(node.children, isNodeOpen)] : [line];
+  });
+}
+
 /** The node that an address such as "#/settings?edit=group&groupId=7" names. */
 export function linkedKey(query: URLSearchParams): string | null {
   const level = (["store", "category", "group"] as const).find((level) => level === query.get("edit"));
