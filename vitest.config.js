@@ -1,6 +1,9 @@
 import { defineConfig } from "vitest/config";
 import { common } from "./vite.config.js";
 
+// A time that is taken for local and is UTC, or the other way round, shows only where the two differ.
+process.env.TZ = "Asia/Shanghai";
+
 /**
  * @param {string} name
  * @param {import("vitest/node").ProjectConfig} test

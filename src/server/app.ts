@@ -57,7 +57,8 @@ async function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: F
   }
   const version = Number(queryValue(request, "version"));
   if (Number.isFinite(version) && version > 0 && version !== LAN_API_VERSION) {
-    const message = `客户端 API v${version} 与服务端 v${LAN_API_VERSION} 不兼容，请升级客户端`;
+    const older = version < LAN_API_VERSION ? "客户端" : "主机";
+    const message = `客户端 API v${version} 与服务端 v${LAN_API_VERSION} 不兼容，请升级${older}`;
     return refuse(reply, 409, "E_VERSION_MISMATCH", message);
   }
   return {

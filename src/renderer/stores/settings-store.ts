@@ -1,5 +1,5 @@
 import { invoke } from "@renderer/lib/requests/invoke";
-import type { AppSettings } from "@shared/types";
+import type { AppSettings, SettingsPatch } from "@shared/types";
 import { create } from "zustand";
 
 interface SettingsState {
@@ -7,7 +7,7 @@ interface SettingsState {
   loaded: boolean;
   load(): Promise<void>;
   /** Sends only the given keys. A refusal rejects and leaves the settings as they were. */
-  update(patch: Partial<AppSettings>): Promise<void>;
+  update(patch: SettingsPatch): Promise<void>;
   applyRemote(settings: AppSettings): void;
 }
 

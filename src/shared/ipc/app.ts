@@ -1,9 +1,9 @@
-import type { AppSettings, TaskInfo, TaskRunRecord } from "@shared/types";
+import type { AppSettings, SettingsPatch, TaskInfo, TaskRunRecord } from "@shared/types";
 import type { DownloadedModel, DownloadKind, Nothing } from "./results";
 
 export interface AppChannels {
   "settings:get": { args: []; result: AppSettings };
-  "settings:set": { args: [Partial<AppSettings>]; result: AppSettings };
+  "settings:set": { args: [SettingsPatch]; result: AppSettings };
 
   /** An export that cannot be written fails as a request; the handler never answers with `error`. */
   "log:export": { args: [{ targetPath: string }]; result: { path: string } | { error: string } };

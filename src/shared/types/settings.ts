@@ -57,6 +57,12 @@ export interface AppSettings {
   serverModePort: number;
 }
 
+/** They are worked out, and no page can change them. */
+export type ReadOnlySetting = "phashExactThreshold" | "phashNearThreshold";
+
+/** An absent field keeps its value. */
+export type SettingsPatch = Partial<Omit<AppSettings, ReadOnlySetting>>;
+
 export type ExportFormat = "original" | OutputFormat;
 
 /** "auto" looks for a GPU and falls back to the CPU. */

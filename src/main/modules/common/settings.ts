@@ -13,11 +13,11 @@ import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
 import { taskManager } from "@main/services/task";
 import type { IpcData } from "@shared/ipc";
-import type { AppSettings } from "@shared/types";
+import type { AppSettings, SettingsPatch } from "@shared/types";
 
 interface SideEffect {
   /** It runs when the patch carries one of these, changed or not. */
-  fields: readonly (keyof AppSettings)[];
+  fields: readonly (keyof SettingsPatch)[];
   apply(): unknown;
   /** What the log says when it fails. */
   failure: string;
@@ -60,14 +60,14 @@ const SIDE_EFFECTS: readonly SideEffect[] = [
 ];
 
 /** A refused patch changes nothing. A stored one stands, and is announced, whatever its side effects do. */
-export async function changeSettings(patch: Partial<AppSettings>): Promise<AppSettings> {
+export async function changeSettings(patch: SettingsPatch): Promise<AppSettings> {
   if (patch.libraryRoot === undefined) return storeAndApply(patch);
   if (patch.libraryRoot) await assertWritableIfThere(patch.libraryRoot);
   // An import that runs would find neither its folders nor its copies in another library.
   return taskManager.runExclusively(() => storeAndApply(patch));
 }
 
-function storeAndApply(patch: Partial<AppSettings>): Promise<AppSettings> {
+function storeAndApply(patch: SettingsPatch): Promise<AppSettings> {
   settingsService.update(patch);
   return applyAndAnnounce(patch);
 }
@@ -78,7 +78,7 @@ export async function applyCredentials(): Promise<void> {
   await applyAndAnnounce({ embeddingCloudConfigs, superresCloudConfigs });
 }
 
-async function applyAndAnnounce(patch: Partial<AppSettings>): Promise<AppSettings> {
+async function applyAndAnnounce(patch: SettingsPatch): Promise<AppSettings> {
   for (const effect of SIDE_EFFECTS) {
     if (effect.fields.some((field) => patch[field] !== undefined)) await applyOrLog(effect);
   }

@@ -1,9 +1,31 @@
 import { insertRows, openTestDb, rowsOf } from "@kit/db";
-import { buildDbSnapshot, SNAPSHOT_TABLE_NAMES } from "@shared/api";
+import { buildDbSnapshot, LAN_API_VERSION, SNAPSHOT_TABLE_NAMES } from "@shared/api";
 import { describe, expect, it } from "vitest";
 import type { DbService, SnapshotTablePayload } from "./index";
 
 const vectorOf = (rowid: number) => ({ rowid, embedding: new Float32Array(512).fill(rowid) });
+
+/**
+ * What partners of version 3 copy. They refuse a table with a column that they do not know, so a change here
+ * needs the next `LAN_API_VERSION`. A table of its own needs none.
+ */
+const COLUMNS_OF_VERSION_3 = {
+  stores: "id name code logo_path remark created_at",
+  categories: "id store_id name code sample_path remark created_at",
+  groups: "id store_id category_id name code created_at remark",
+  images:
+    "id store_id category_id group_id seq name original_filename file_path file_hash width height format size_bytes imported_at product_id title element_desc note extra_json vector_status unavailable",
+  image_change_logs: "id image_id summary source created_at",
+  placements:
+    "id image_id image_name store_id category_id group_id seq code origin status orphaned_at created_at",
+  product_bindings:
+    "id image_id image_code platform product_id store_hint match_method confidence source created_at",
+  seq_counter: "store_id category_id group_id current_seq",
+  store_category_sizes:
+    "store_id category_id width height bleed_top bleed_right bleed_bottom bleed_left bleed_mode deliver_ratio_w deliver_ratio_h deliver_format",
+  clip_templates: "id store_id category_id name file_path mask_path overlay_path width height created_at",
+  entity_prompts: "id entity_id title content sort_order created_at entity_type",
+};
 
 /** One row in every snapshot table, and some that stay on this machine. */
 function openLibrary(): DbService {
@@ -75,6 +97,17 @@ it("refuses to clear inside a transaction, where the labels would be deleted wit
   const db = openLibrary();
 
   expect(() => db.transaction(() => replace(db, []))).toThrow(expect.objectContaining({ code: "E_STATE" }));
+});
+
+it("gives partners the columns that their version knows", () => {
+  const { connection } = openTestDb();
+  const columnsOf = (table: string) =>
+    connection.prepare("SELECT group_concat(name, ' ') FROM pragma_table_info(?)").pluck().get(table);
+
+  expect([
+    LAN_API_VERSION,
+    Object.fromEntries(SNAPSHOT_TABLE_NAMES.map((table) => [table, columnsOf(table)])),
+  ]).toEqual([3, COLUMNS_OF_VERSION_3]);
 });
 
 describe("an import", () => {

@@ -11,7 +11,7 @@ import { tempDir } from "@kit/temp";
 import { cosineSimilarity } from "@main/modules/dedupe/rules";
 import { settingsService } from "@main/services/settings";
 import { getEmbeddingModelSpec } from "@shared/constants";
-import type { AppSettings, CloudProviderConfig } from "@shared/types";
+import type { CloudProviderConfig, SettingsPatch } from "@shared/types";
 import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type AssetKind, EmbeddingService, getStoredSpecVersion, storeSpecVersion } from "./index";
@@ -35,7 +35,7 @@ const install = (options?: Parameters<typeof installTinyModel>[1]) =>
 const inModels = (file: string) => join(service.modelsDir(), file);
 const picture = (seed = 1) => makeImage(join(tempDir(), "design.png"), { seed });
 
-function cloud(provider: "aliyun" | "tencent", config: Partial<CloudProviderConfig>): Partial<AppSettings> {
+function cloud(provider: "aliyun" | "tencent", config: Partial<CloudProviderConfig>): SettingsPatch {
   const blank = { apiKey: "", apiSecret: "", apiEndpoint: "", modelName: "" };
   return { embeddingProvider: provider, embeddingCloudConfigs: { [provider]: { ...blank, ...config } } };
 }
@@ -60,7 +60,7 @@ describe("loading", () => {
     await expect(service.embedText("dog")).rejects.toThrow("文本塔不可用");
   });
 
-  it.each<[Partial<AppSettings>, string]>([
+  it.each<[SettingsPatch, string]>([
     [{ embeddingModelId: "clip-b16q" }, `模型文件未下载（${B16.label}）`],
     [{ embeddingModelPath: "/" }, `模型文件未下载（${B32.label}）`],
     [cloud("aliyun", { apiKey: "  " }), "模型加载失败：未配置 API Key"],

@@ -1,6 +1,12 @@
 import { DEFAULT_LAN_PORT } from "@shared/api";
 import { DEFAULT_EMBEDDING_MODEL_ID, DEFAULT_THRESHOLDS, SETTING_KEYS } from "@shared/constants";
-import type { AppSettings, EmbeddingProviderType, SuperResProviderType } from "@shared/types";
+import type {
+  AppSettings,
+  EmbeddingProviderType,
+  ReadOnlySetting,
+  SettingsPatch,
+  SuperResProviderType,
+} from "@shared/types";
 import { moderationRecord, providerMap } from "./credentials";
 import {
   absolutePathOrNone,
@@ -15,10 +21,12 @@ import {
 } from "./stored-forms";
 
 type FieldName = keyof AppSettings;
-type Field<Value> = Pick<StoredForm<Value>, "read"> & Partial<StoredForm<Value>>;
+type Field<Name extends FieldName> = Name extends ReadOnlySetting
+  ? Pick<StoredForm<AppSettings[Name]>, "read">
+  : StoredForm<AppSettings[Name]>;
 
 /** Every setting with its limits and its default, in the order in which a patch is checked and written. */
-const FIELDS: { [Name in FieldName]: Field<AppSettings[Name]> } = {
+const FIELDS: { [Name in FieldName]: Field<Name> } = {
   libraryRoot: absolutePathOrNone,
   thresholdHard: decimal(0, 1, DEFAULT_THRESHOLDS.hard),
   thresholdGray: decimal(0, 1, DEFAULT_THRESHOLDS.gray),
@@ -74,16 +82,17 @@ export function toSettings(rows: ReadonlyMap<string, string>): Readonly<AppSetti
  * is what the patch was made from, and `stored` may hold more: a secret that could not be read.
  */
 export function toRows(
-  patch: Partial<AppSettings>,
+  patch: SettingsPatch,
   shown: AppSettings,
   stored: ReadonlyMap<string, string>,
 ): Map<string, string> {
   const rows = new Map<string, string>();
   for (const name of FIELD_NAMES) {
-    const { write } = FIELDS[name];
+    const field = FIELDS[name];
+    const value: unknown = Reflect.get(patch, name);
+    if (value === undefined || !("write" in field)) continue;
     const key = ROW_KEYS[name];
-    const before = { shown: shown[name], stored: stored.get(key) };
-    if (write && patch[name] !== undefined) rows.set(key, write(patch[name], name, before));
+    rows.set(key, field.write(value, name, { shown: shown[name], stored: stored.get(key) }));
   }
   return rows;
 }

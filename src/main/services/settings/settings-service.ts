@@ -1,7 +1,7 @@
 import { type DbService, dbService } from "@main/services/db";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
-import type { AppSettings } from "@shared/types";
+import type { AppSettings, SettingsPatch } from "@shared/types";
 import { shell } from "@shell/index";
 import { CREDENTIAL_FORMS, storedSecrets } from "./credentials";
 import { toRows, toSettings } from "./fields";
@@ -36,7 +36,7 @@ export class SettingsService {
   }
 
   /** Nothing is written unless every field of the patch passes its check. */
-  update(patch: Partial<AppSettings>): Readonly<AppSettings> {
+  update(patch: SettingsPatch): Readonly<AppSettings> {
     const shown = this.decoded?.settings ?? this.getAll();
     this.writeRows(toRows(patch, shown, this.store.rows()));
     return this.getAll();

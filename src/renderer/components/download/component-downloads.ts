@@ -4,11 +4,11 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { REMOVEBG_BUILTIN_MODELS, SUPERRES_BUILTIN_MODELS } from "@shared/constants";
 import type { DownloadKind } from "@shared/ipc";
-import type { AppSettings, EmbeddingModelStatus } from "@shared/types";
+import type { EmbeddingModelStatus, SettingsPatch } from "@shared/types";
 
 export type ComponentKind = "embedding" | "superres" | "removebg";
 
-const updateSettings = (patch: Partial<AppSettings>) => useSettingsStore.getState().update(patch);
+const updateSettings = (patch: SettingsPatch) => useSettingsStore.getState().update(patch);
 
 export const COMPONENT_DOWNLOADS: Record<ComponentKind, () => Promise<string>> = {
   embedding: downloadRecognition,

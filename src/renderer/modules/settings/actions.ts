@@ -8,9 +8,9 @@ import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { inMiB } from "@shared/bytes";
 import { errorMessage } from "@shared/errors";
 import type { DownloadKind, IpcData } from "@shared/ipc";
-import type { AppSettings } from "@shared/types";
+import type { SettingsPatch } from "@shared/types";
 
-type Patch = Partial<AppSettings>;
+type Patch = SettingsPatch;
 
 const updateSettings = (patch: Patch) => useSettingsStore.getState().update(patch);
 
