@@ -1,5 +1,12 @@
-import { describe, expect, it } from "vitest";
-import { APP_ERROR_CODES, AppError, errorCode, errorMessage, shouldSilenceIpcLog } from "./errors";
+import { describe, expect, it, vi } from "vitest";
+import {
+  APP_ERROR_CODES,
+  AppError,
+  errorCode,
+  errorMessage,
+  logSystemTextsWith,
+  shouldSilenceIpcLog,
+} from "./errors";
 
 describe("errors", () => {
   it("registers each code once, at its sorted place", () => {
@@ -25,13 +32,24 @@ describe("errors", () => {
     ["磁盘读写出错，可能空间不足或连接不稳", { code: "SQLITE_IOERR_WRITE", message: "disk I/O error" }],
     ["磁盘是只读的", { code: "SQLITE_READONLY", message: "attempt to write a readonly database" }],
     ["磁盘空间不足", { message: "a.png: write error\nsystem error: No space left on device" }],
-    ["文件正被其他程序占用", { code: "EBUSY", message: "EBUSY: resource busy or locked" }],
+    [
+      "文件不存在，可能已被改名、移动或删除",
+      { code: "ENOENT", message: "ENOENT: no such file or directory" },
+    ],
+    [
+      "文件正被其他程序占用，请关闭那个程序后重试",
+      { code: "EBUSY", message: "EBUSY: resource busy or locked" },
+    ],
     ["没有访问权限", { code: "EACCES", message: "EACCES: permission denied" }],
-  ])("says %s before the system's text, once", (cause, error) => {
+  ])("says %s, once, and leaves the system's text to the log", (cause, error) => {
+    const log = vi.fn();
+    logSystemTextsWith(log);
+
     const message = errorMessage(error);
 
-    expect(message).toBe(`${cause}：${error.message}`);
-    expect(errorMessage({ ...error, message })).toBe(message);
+    expect([message, log.mock.calls]).toEqual([cause, [[error.message]]]);
+    const wrapped = `写入失败：${message}`;
+    expect(errorMessage({ ...error, message: wrapped })).toBe(wrapped);
   });
 
   it.each([

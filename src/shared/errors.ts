@@ -93,7 +93,7 @@ export function shouldSilenceIpcLog(error: unknown): boolean {
 const DISK_FULL = {
   cause: "磁盘空间不足",
   // The last of the codes comes when the file that a database keeps beside itself cannot grow.
-  sign: /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE) |error: No space left on device/,
+  sign: /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE) |error: No space left on device|磁盘空间不足/,
 };
 
 /** The failures of a disk that the user can do something about. libvips reports them in words only. */
@@ -101,20 +101,34 @@ const DISK_TROUBLES = [
   DISK_FULL,
   { cause: "磁盘读写出错，可能空间不足或连接不稳", sign: /^(EIO|SQLITE_IOERR\w*) / },
   { cause: "磁盘是只读的", sign: /^(EROFS|SQLITE_READONLY\w*) |error: Read-only file system/ },
-  { cause: "文件正被其他程序占用", sign: /^EBUSY |error: The process cannot access the file/ },
+  // A program that could not be started has the code too.
+  { cause: "文件不存在，可能已被改名、移动或删除", sign: /^ENOENT ENOENT:/ },
+  {
+    cause: "文件正被其他程序占用，请关闭那个程序后重试",
+    sign: /^EBUSY |error: The process cannot access the file/,
+  },
   { cause: "没有访问权限", sign: /^EACCES |error: Permission denied/ },
   // Windows also answers this for a file that another program holds open.
   { cause: "没有访问权限，或文件正被占用", sign: /^EPERM / },
 ];
 
-/** The message of whatever was thrown. Trouble with the disk is named in Chinese before the system's text. */
+let logSystemText = (_text: string): void => {};
+
+/** For the main process, whose log keeps the system's own words for trouble with the disk. */
+export function logSystemTextsWith(log: (text: string) => void): void {
+  logSystemText = log;
+}
+
+/** The message of whatever was thrown. Trouble with the disk is named in Chinese, in place of the system's text. */
 export function errorMessage(error: unknown): string {
   const message = textField(error, "message") ?? String(error);
   if (error instanceof AppError) return message;
 
   const trouble = DISK_TROUBLES.find(({ sign }) => sign.test(`${errorCode(error)} ${message}`));
   // An error that has been wrapped, or has crossed to the page, has been through here before.
-  return trouble && !message.includes(trouble.cause) ? `${trouble.cause}：${message}` : message;
+  if (!trouble || message.includes(trouble.cause)) return message;
+  logSystemText(message);
+  return trouble.cause;
 }
 
 export function isDiskFull(error: unknown): boolean {

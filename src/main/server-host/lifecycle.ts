@@ -53,8 +53,9 @@ async function start(port: number): Promise<void> {
     await announce(port);
   } catch (error) {
     const { message, stack } = describeError(error);
-    lastStartError =
-      errorCode(error) === "EADDRINUSE" ? `端口已被占用，请换一个端口（当前为 ${port}）` : message;
+    // Windows refuses a port that it has reserved for itself.
+    const isPortTaken = ["EADDRINUSE", "EACCES"].includes(errorCode(error));
+    lastStartError = isPortTaken ? `端口已被占用，请换一个端口（当前为 ${port}）` : message;
     logError("MAIN", `[lan-server] 启动失败: ${message}`, stack);
     await app?.close().catch(() => {});
   }

@@ -27,7 +27,7 @@ it("appends each export, under its header, to what the target holds", async () =
   await request("log:export", { targetPath });
 
   const header =
-    /Gravomi 错误日志导出\n导出时间: \d{4}\/\d\d?\/\d\d? \d\d:\d\d:\d\d\n主机名: .*\n平台: .+\n应用版本: 1\.0\.0\n.+\n.+\n={40}\n\n/;
+    /Gravomi 错误日志导出\n导出时间: \d{4}-\d\d-\d\d \d\d:\d\d:\d\d\n主机名: .*\n平台: .+\n应用版本: 1\.0\.0\n.+\n.+\n={40}\n\n/;
   expect(readFileSync(targetPath, "utf8").split(header)).toEqual(["", "（无错误日志记录）\n", logText()]);
 });
 

@@ -56,7 +56,7 @@ it("compresses, keeps or fails each input, and names them in list order", async 
   expect(Object.fromEntries(summary.failed.map(({ file, error }) => [file, error]))).toEqual({
     "bad.png": expect.stringContaining("不是支持的图片格式"),
     "huge.png": expect.stringContaining("无法在不明显损失质量的前提下压到"),
-    "gone.png": expect.stringContaining("ENOENT"),
+    "gone.png": "文件不存在，可能已被改名、移动或删除",
     "empty.png": expect.stringContaining("不是支持的图片格式"),
     "text.png": expect.stringContaining("不是支持的图片格式"),
     "cut.png": expect.stringContaining("不完整"),

@@ -183,17 +183,17 @@ describe("a replacement that fails", () => {
     [
       "the old file is open elsewhere",
       () => lockFile(join(root, OLD)),
-      "文件收尾失败：旧图归档失败（文件正被其他程序占用：EBUSY: injected）",
+      "文件收尾失败：旧图归档失败（文件正被其他程序占用，请关闭那个程序后重试）",
     ],
     [
       "the target cannot be cleared",
       () => lockFile(join(root, STRAY)),
-      "目标路径已有未入库文件且归档失败（文件正被其他程序占用：EBUSY: injected），已中止",
+      "目标路径已有未入库文件且归档失败（文件正被其他程序占用，请关闭那个程序后重试），已中止",
     ],
     [
       "the new file cannot be moved in",
       () => lockFile(join(root, ".incoming")),
-      "文件收尾失败：文件正被其他程序占用：EBUSY: injected",
+      "文件收尾失败：文件正被其他程序占用，请关闭那个程序后重试",
     ],
     ["the record is refused", () => failWrites("INSERT ON images"), "database or disk is full"],
     ["the commit is refused", refuseCommit, "FOREIGN KEY constraint failed"],

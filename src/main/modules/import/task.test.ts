@@ -211,7 +211,7 @@ it("refuses a source that changed or vanished after it was hashed", async () => 
 
   expect(summary.failed).toEqual([
     { file: "design-0001.png", error: "文件在入库过程中被修改，未入库，请重新入库" },
-    { file: "design-0002.png", error: expect.stringMatching(/^ENOENT/) },
+    { file: "design-0002.png", error: "文件不存在，可能已被改名、移动或删除" },
   ]);
   expect(listFiles(root)).toEqual(filesOf(3));
 });

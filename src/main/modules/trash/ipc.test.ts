@@ -196,7 +196,7 @@ describe("purging", () => {
 
     expect(await request("trash:purge", { all: true })).toEqual({
       deleted: 1,
-      failed: [{ id: `${DELETED}/a.jpg`, error: "文件正被其他程序占用：EBUSY: injected" }],
+      failed: [{ id: `${DELETED}/a.jpg`, error: "文件正被其他程序占用，请关闭那个程序后重试" }],
     });
     expect(readTree(root)).toEqual(locked);
     expect(rowsOf(db, "placements")).toMatchObject([{ status: "orphan" }]);

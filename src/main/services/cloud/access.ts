@@ -1,3 +1,4 @@
+import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 
 export interface CloudAccess {
@@ -17,5 +18,7 @@ export function withoutSecrets(text: string, { apiKey, apiSecret, endpoint }: Cl
 /** `fetch` itself says only "fetch failed". Any other error stays as it is. */
 export function wordNetworkError(error: unknown, service: string): unknown {
   const cause = error instanceof TypeError && error.cause;
-  return cause ? new Error(`连不上${service}，请检查网络和服务地址后重试（${errorMessage(cause)}）`) : error;
+  if (!cause) return error;
+  logWarn("MAIN", `[cloud] 连不上${service}: ${errorMessage(cause)}`);
+  return new Error(`连不上${service}，请检查网络和服务地址后重试`);
 }

@@ -1,5 +1,6 @@
 import { appendFile } from "node:fs/promises";
 import { hostname, release } from "node:os";
+import { localNow } from "@main/lib/local-time";
 import { shell } from "@shell/index";
 import { logFile } from "./log-file";
 
@@ -37,7 +38,7 @@ function exportHeader(): string {
   const client = getClientInfo();
   return [
     "Gravomi 错误日志导出",
-    `导出时间: ${new Date().toLocaleString("zh-CN", { hourCycle: "h23" })}`,
+    `导出时间: ${localNow()}`,
     `主机名: ${client.hostname}`,
     `平台: ${client.platform}`,
     `应用版本: ${client.appVersion}`,

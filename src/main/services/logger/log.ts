@@ -1,5 +1,5 @@
 import { localNow } from "@main/lib/local-time";
-import { errorMessage } from "@shared/errors";
+import { errorMessage, logSystemTextsWith } from "@shared/errors";
 import { logFile } from "./log-file";
 
 type LogLevel = "ERROR" | "WARN" | "INFO";
@@ -27,12 +27,13 @@ export function describeError(error: unknown): { message: string; stack?: string
   return { message: errorMessage(error), stack: error instanceof Error ? error.stack : undefined };
 }
 
-/** Logs what nothing else caught, and lets the process go on. */
+/** Logs what nothing else caught or tells, and lets the process go on. */
 export function initGlobalErrorCapture(): void {
   process.on("uncaughtException", (error) => logUncaught("未捕获异常", error));
   process.on("unhandledRejection", (reason) => logUncaught("未处理的 Promise 拒绝", reason));
   // Once the terminal is gone every console line fails; logging that as uncaught would never end.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+  logSystemTextsWith((text) => logWarn("MAIN", text));
 }
 
 function logUncaught(prefix: string, error: unknown): void {

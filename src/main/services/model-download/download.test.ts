@@ -94,7 +94,7 @@ it.each<[string, Partial<DownloadModelFileOptions>, (() => Response)?]>([
 it("keeps the working model when the connection breaks", async () => {
   serve(() => new Response(bodyOf("a", new TypeError("terminated"))));
 
-  await expect(download()).rejects.toThrow("请检查网络后重试（terminated）");
+  await expect(download()).rejects.toThrow("请检查网络后重试");
   await expectOnly("the working model");
 });
 
@@ -142,12 +142,12 @@ it("tries a held file five times, and leaves it as it was", async () => {
   for (let attempt = 0; attempt < 6; attempt++) vi.mocked(rename).mockRejectedValueOnce(held);
 
   await expect(download()).rejects.toThrow(
-    "模型文件落盘失败（可能被杀毒软件或正在运行的模型占用）：没有访问权限，或文件正被占用：held",
+    "模型文件落盘失败（可能被杀毒软件或正在运行的模型占用）：没有访问权限，或文件正被占用",
   );
   await expectOnly("the working model");
   expect(vi.mocked(sleep).mock.calls.flat()).toEqual([200, 400, 800, 1600]);
   expect(loggedMessages("WARN").at(-1)).toBe(
-    "[model-source] 模型落盘重试 5/5 失败: EPERM 没有访问权限，或文件正被占用：held",
+    "[model-source] 模型落盘重试 5/5 失败: EPERM 没有访问权限，或文件正被占用",
   );
 
   await download();

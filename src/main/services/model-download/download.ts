@@ -63,7 +63,8 @@ export async function downloadModelFile(options: DownloadModelFileOptions): Prom
 /** `fetch` reports every trouble of the network as a `TypeError` that says "fetch failed" or "terminated". */
 function explainNetworkFailure(error: unknown): never {
   if (!(error instanceof TypeError)) throw error;
-  throw modelError(`连不上下载服务器或连接中断，请检查网络后重试（${errorMessage(error.cause ?? error)}）`);
+  logWarn("MAIN", `[model-source] 下载中断: ${errorMessage(error.cause ?? error)}`);
+  throw modelError("连不上下载服务器或连接中断，请检查网络后重试");
 }
 
 /** `fetch` would follow a redirect to plain http, so each hop is checked like the first address. */

@@ -241,7 +241,7 @@ describe("the sweeper", () => {
 
     expect([await sweepAfter(TEMP_ARTIFACT_MAX_IDLE_MS + 1), await sweepAfter(0)]).toEqual([0, 1]);
     expect(loggedMessages("WARN")).toEqual([
-      `[import] 清扫上传会话失败 ${dir}: 文件正被其他程序占用：EBUSY: injected`,
+      `[import] 清扫上传会话失败 ${dir}: 文件正被其他程序占用，请关闭那个程序后重试`,
     ]);
   });
 

@@ -228,7 +228,7 @@ describe("comparing disk and records", () => {
     await archiveDesign({ id: 1 });
 
     vi.mocked(readdir).mockRejectedValueOnce(systemError("EACCES"));
-    await expect(scan()).rejects.toThrow("EACCES");
+    await expect(scan()).rejects.toThrow("没有访问权限");
 
     rmSync(root, { recursive: true });
     await expect(scan()).rejects.toThrow(`图库根目录不存在: ${root}`);

@@ -62,8 +62,9 @@ async function readInTime(feedUrl: string): Promise<UpdateInfo> {
   try {
     return await readFeed(feedUrl, deadline.signal);
   } catch (error) {
-    if (deadline.signal.aborted) throw new Error(`timeout after ${CHECK_TIMEOUT_MS}ms`);
-    logWarn("MAIN", `[updater] 错误: ${errorMessage(error)}`);
+    if (deadline.signal.aborted) throw new Error("更新服务器没有回应，请稍后重试");
+    const { cause = error } = error as Error;
+    logWarn("MAIN", `[updater] 错误: ${errorMessage(cause)}`);
     throw error;
   } finally {
     clearTimeout(timer);

@@ -1,5 +1,4 @@
 import { isRecord } from "@main/lib/is-record";
-import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
 import { resolveDownloadUrl, type UpdateInfo } from "./rules";
 
@@ -15,7 +14,7 @@ const FEED_FILES: Partial<Record<NodeJS.Platform, string>> = {
 export async function readFeed(feedUrl: string, signal: AbortSignal): Promise<UpdateInfo> {
   const url = resolveDownloadUrl(FEED_FILES[shell.info.platform] ?? "latest-linux.yml", feedUrl);
   const response = await fetch(url, { signal }).catch((error) => {
-    throw new Error(`连不上更新服务器，请检查网络后重试（${errorMessage(error.cause ?? error)}）`);
+    throw new Error("连不上更新服务器，请检查网络后重试", { cause: error.cause ?? error });
   });
   const text = await response.text();
   if (response.status === 404) throw new Error(`${NOTHING_PUBLISHED}: ${url}`);

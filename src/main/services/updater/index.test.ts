@@ -86,7 +86,7 @@ describe("a check that the user asks for", () => {
     expect(await checks).toMatchObject([{ version: "1.1.0" }, { version: "1.2.0" }]);
     expect(loggedMessages("WARN")).toEqual([
       `[updater] 切源尝试: ${OSS_FEED_URL}`,
-      "[updater] OSS 主源失败: timeout after 8000ms",
+      "[updater] OSS 主源失败: 更新服务器没有回应，请稍后重试",
       `[updater] 切源尝试: ${GH_FALLBACK_FEEDS[0]}`,
       `[updater] 切源尝试: ${OSS_FEED_URL}`,
     ]);

@@ -148,12 +148,12 @@ describe("leaves files and record as they were", () => {
     ["the disk fills during the copy", "ENOSPC", fillDiskDuringNextCopy],
     [
       "the old file is locked",
-      "旧图片无法归档，已中止替换：failed（文件正被其他程序占用：EBUSY",
+      "旧图片无法归档，已中止替换：failed（文件正被其他程序占用，请关闭那个程序后重试",
       () => lockFile(join(root, OLD_FILE)),
     ],
     [
       "the copy is locked",
-      "替换写盘失败：文件正被其他程序占用：EBUSY",
+      "替换写盘失败：文件正被其他程序占用，请关闭那个程序后重试",
       () => lockFile(join(root, ".incoming")),
     ],
     [

@@ -155,5 +155,5 @@ it("gives up on a vendor that never answers", async () => {
 it("says in Chinese that an address is dead", async () => {
   const cloud = new CloudApiProvider({ provider: "aliyun", apiKey: "key", endpoint: "http://127.0.0.1:2" });
 
-  await expect(cloud.embedImage(PNG)).rejects.toThrow(/^连不上云端识别服务.*ECONNREFUSED/);
+  await expect(cloud.embedImage(PNG)).rejects.toThrow(/^连不上云端识别服务，请检查网络和服务地址后重试$/);
 });

@@ -79,7 +79,7 @@ it("calls a file missing only when that is certain", () => {
   });
   expect(moveFrom("link-to-drive")).toMatchObject({ reason: "failed" });
   vi.mocked(lstatSync).mockImplementation(failWith("EIO"));
-  expect(moveFrom("")).toMatchObject({ reason: "failed", error: expect.stringContaining("EIO: injected") });
+  expect(moveFrom("")).toMatchObject({ reason: "failed", error: expect.stringContaining("磁盘读写出错") });
 });
 
 it("has the sidecar in place before the file moves, and takes it back when the move fails", () => {
