@@ -39,7 +39,17 @@ export async function compareWithDisk(
   const unmatched = await findUnmatched(root, records, disk, ctx);
   const { files } = unmatched;
   const fileByHash = new Map<string, FoundFile>();
-  await forEachInSlices(files.values(), (file) => file.hash && fileByHash.set(file.hash, file));
+  const fileByStem = new Map<string, FoundFile>();
+  await forEachInSlices(files.values(), (file) => {
+    if (file.hash) fileByHash.set(file.hash, file);
+    fileByStem.set(stemOf(file.relPath), file);
+  });
+
+  /** An editor may have saved a PNG as a JPG, and the seller removed the PNG. */
+  function findInOtherFormat(filePath: string): FoundFile | undefined {
+    const file = fileByStem.get(stemOf(filePath));
+    return file && files.has(file.relPath) && !ingestRepository.findByPath(file.relPath) ? file : undefined;
+  }
 
   const differences: Differences = { missing: [], moved: [], unregistered: [], copies: [], nonStandard: [] };
   const edited: EditedDesign[] = [];
@@ -50,13 +60,13 @@ export async function compareWithDisk(
     if (++done % RECORDS_PER_REPORT === 0) ctx.progress(done, total, "比对差异…");
     const { id: imageId, name, file_path, file_hash } = record;
     const file = fileByHash.get(file_hash);
-    const inPlace = files.get(file_path);
+    const inPlace = files.get(file_path) ?? findInOtherFormat(file_path);
     if (file) {
       differences.moved.push({ imageId, name, oldRelPath: file_path, newRelPath: file.relPath });
       files.delete(file.relPath);
     } else if (isUnknownPicture(inPlace)) {
       edited.push({ record, file: inPlace });
-      files.delete(file_path);
+      files.delete(inPlace.relPath);
     } else {
       differences.missing.push({ imageId, name, filePath: file_path });
     }
@@ -112,6 +122,10 @@ function isUnseen(places: Set<string>, relPath: string): boolean {
   return splitLibraryPath(relPath).some(
     (name, index, segments) => isSkippedName(name) || places.has(segments.slice(0, index + 1).join("/")),
   );
+}
+
+function stemOf(relPath: string): string {
+  return relPath.replace(/\.[^./]*$/, "");
 }
 
 function isUnknownPicture(file: FoundFile | undefined): file is EditedDesign["file"] {

@@ -30,8 +30,8 @@ export async function takeOverEdits(
       // First, because the next scan recognises an edit by the record.
       const thumbnailPath = thumbnailOf(record);
       if (thumbnailPath) await thumbnailService.write(thumbnail, thumbnailPath);
-      const { hash, sizeBytes } = file;
-      ingestRepository.takeOverEdit(record.id, { hash, width, height, format, sizeBytes });
+      const { relPath: filePath, hash, sizeBytes } = file;
+      ingestRepository.takeOverEdit(record.id, { filePath, hash, width, height, format, sizeBytes });
       logInfo("MAIN", `[sync] 图片在文件夹中改过，已更新 ${record.name}`);
     } catch (error) {
       logWarn("MAIN", `[sync] 图片无法打开 ${file.relPath}: ${errorMessage(error)}`);

@@ -137,6 +137,26 @@ describe("comparing disk and records", () => {
     expect(await scan()).toMatchObject({ editedCount: 0 });
   });
 
+  it("keeps the record of a design that was saved in another format", async () => {
+    const path = await archiveDesign({ id: 1, title: "标题" });
+    rmSync(join(root, path));
+    const saved = await makeImage(join(root, "A/T/组1/A_T_000001.webp"), { seed: 9 });
+    // Another record's own file, edited as well.
+    const other = await archiveDesign({ id: 2, file_path: "A/T/组1/A_T_000001.jpg" });
+    await makeImage(join(root, other), { seed: 10 });
+
+    expect(await scan()).toMatchObject({ ...NO_DIFFERENCES, editedCount: 2 });
+    expect(rowsOf(dbService, "images")).toMatchObject([
+      {
+        title: "标题",
+        format: "webp",
+        file_hash: await hashService.sha256(saved),
+        file_path: "A/T/组1/A_T_000001.webp",
+      },
+      { format: "jpeg", file_path: other },
+    ]);
+  });
+
   it("names a second copy after its design, and trashes it only while the design is there", async () => {
     const path = await archiveDesign({ id: 1 });
     copyFileSync(join(root, path), join(root, "A/T/A_T_000007.png"));
