@@ -1,5 +1,7 @@
+import { access, constants } from "node:fs/promises";
 import { galleryRepository } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
+import { writeFailure } from "@main/services/fs-guard";
 import type { ArchiveHierarchy } from "@main/services/ingest";
 import { clearIncomingFolder, libraryService } from "@main/services/library";
 import { cleanupStage, holdStageDir, isValidStageDir } from "@main/services/staging";
@@ -69,9 +71,13 @@ export async function submitImportTask(params: ImportParams): Promise<{ taskId: 
   return { taskId };
 }
 
-/** Fails when the library is not there, or has no room for the pictures of the folder. */
+/** Fails when the library is not there, cannot be written, or has no room for the pictures of the folder. */
 export async function assertLibraryTakes(folder: string): Promise<void> {
   const root = libraryService.existingRoot();
+  // Writes nothing: on a full disk, what is archived already must still pass.
+  await access(root, constants.W_OK).catch((error) => {
+    throw writeFailure(error, root, "图库文件夹");
+  });
   await assertRoomForNewContent(root, folder, await listSources(folder));
 }
 

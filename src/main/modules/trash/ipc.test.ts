@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, unlinkSync, utimesSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+  utimesSync,
+} from "node:fs";
 import { join, normalize } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { request } from "@kit/shell";
@@ -201,6 +210,17 @@ describe("purging", () => {
     expect(readTree(root)).toEqual(locked);
     expect(rowsOf(db, "placements")).toMatchObject([{ status: "orphan" }]);
   });
+});
+
+it("says that the drive has gone, instead of blaming the files", async () => {
+  openTestDb({ images: [{ id: 1 }] });
+  const ids = [`${DELETED}/a.jpg`, `${DELETED}/b.jpg`];
+  for (const id of ids) writeTree(root, entry(id, id, { originalRelPath: HOME }));
+  vi.mocked(renameSync).mockImplementationOnce(() => rmSync(root, { recursive: true }));
+
+  const { failed } = await request("trash:restore", { ids });
+
+  expect(failed).toMatchObject([{ id: ids[1], error: expect.stringContaining("图库根目录不存在") }]);
 });
 
 describe("outside the trash", () => {

@@ -7,6 +7,7 @@ import { AppError, errorMessage } from "@shared/errors";
 import type { TrashOperationFailure } from "@shared/types";
 import { entryAt } from "../move";
 import { isSafeLibraryRelPath, splitLibraryPath } from "../paths";
+import { assertRootExists } from "../root-presence";
 import { type Bucket, parseBucket, TRASH_ROOT } from "./buckets";
 
 export const INVALID_ENTRY = "无效的回收站条目";
@@ -28,6 +29,8 @@ function resolveTrashEntry(root: string, id: string): string | null {
 
 export function requireTrashEntry(root: string, id: string): string {
   const path = resolveTrashEntry(root, id);
+  // The drive may have gone since the last one.
+  if (path === null) assertRootExists(root);
   if (path === null) throw new AppError("E_FS_BAD_PATH", "路径非法、越界或文件不存在");
   return path;
 }

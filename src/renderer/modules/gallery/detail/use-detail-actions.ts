@@ -59,7 +59,8 @@ export function useDetailActions(
   const deletion = usePending(() =>
     attempt(async () => {
       const { deleted, skipped } = await invoke("images:delete", { ids: [id] });
-      if (skipped.length > 0) return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用");
+      if (skipped.length > 0)
+        return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘是只读的");
       if (deleted > 0) toastSuccess(`图片记录已删除，原文件已移入回收站${TRASH_HINT}`);
       else toastError("图片不存在");
       close();
