@@ -1,11 +1,11 @@
 import { describeError, logError, logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
-import { type RunPatch, workflowStore } from "@main/services/workflow";
 import { AppError, errorMessage } from "@shared/errors";
 import type { WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } from "@shared/types";
 import { inputDirOf } from "@shared/workflow";
 import { getAdapter, type NodeContext } from "./adapters";
 import { createNodeDir } from "./folders";
+import { type RunPatch, workflowStore } from "./repository";
 import { firstUnfinished, INTERRUPTED } from "./rules";
 import { assertRunnable } from "./targets";
 

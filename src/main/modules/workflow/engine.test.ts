@@ -9,11 +9,11 @@ import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
 import { node, outline, workflows } from "@kit/workflow";
 import { taskManager } from "@main/services/task";
-import { workflowStore } from "@main/services/workflow";
 import type { WorkflowModuleId } from "@shared/types";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { WorkflowEngine, workflowEngine } from "./engine";
 import { registerWorkflowIpc } from "./ipc";
+import { workflowStore } from "./repository";
 
 const { start, settled, run, decide, retry } = workflows(request);
 const CROP = node("convert", { customTarget: { width: 8, height: 8 } });

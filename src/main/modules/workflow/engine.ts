@@ -1,5 +1,4 @@
 import { logInfo } from "@main/services/logger";
-import { workflowStore } from "@main/services/workflow";
 import { AppError } from "@shared/errors";
 import type {
   WorkflowDef,
@@ -9,6 +8,7 @@ import type {
 } from "@shared/types";
 import { ActiveRun, logFailure, type RunHost } from "./active-run";
 import { createRunDir, removeOldRunDirs } from "./folders";
+import { workflowStore } from "./repository";
 import { firstUnfinished, INTERRUPTED, initialStates, isSameChain } from "./rules";
 import { assertRunnable } from "./targets";
 

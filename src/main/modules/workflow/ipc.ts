@@ -1,9 +1,9 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
-import { workflowStore } from "@main/services/workflow";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { WorkflowDef } from "@shared/types";
 import { workflowEngine } from "./engine";
+import { workflowStore } from "./repository";
 import { assertFolderSafeNodes } from "./rules";
 import { withLibraryOfTargets } from "./targets";
 

@@ -413,16 +413,15 @@ describe("on a partner machine", () => {
 
 describe("for a waiting workflow", () => {
   const WAITING_RUN = {
-    workflowId: "w1",
     sourceDir: "/run/input",
+    nodes: [{ id: "n1", config: {} }],
     nodeStates: [{ nodeId: "n1", waitHandle: { resultId: scannedAt } }],
   };
 
   function openForDecision(config: object, handlers: FakeHandlers = {}) {
     window.location.hash = "/dedupe?runId=r1&nodeId=n1";
     return openPage({
-      "workflow:run-status": () => WAITING_RUN,
-      "workflow:get": () => ({ nodes: [{ id: "n1", config }] }),
+      "workflow:run-status": () => ({ ...WAITING_RUN, nodes: [{ id: "n1", config }] }),
       "workflow:run-continue": () => {},
       "dedupe:result-v2": () => COPIES,
       ...handlers,
@@ -441,7 +440,6 @@ describe("for a waiting workflow", () => {
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "x", "y")], scannedAt: "own" }));
     await clickButtons("排除 y.png");
     api.handlers["workflow:run-status"] = () => WAITING_RUN;
-    api.handlers["workflow:get"] = () => ({ nodes: [] });
     await act(async () => {
       window.location.hash = "/dedupe?runId=r1&nodeId=n1";
       window.dispatchEvent(new HashChangeEvent("hashchange"));

@@ -88,10 +88,9 @@ function leaveDecision(): void {
 async function loadNode(runId: string, nodeId: string): Promise<WaitingNode> {
   const run = await invoke("workflow:run-status", { runId });
   if (!run) throw new Error("工作流运行不存在或已结束");
-  const workflow = await invoke("workflow:get", { id: run.workflowId });
   const position = run.nodeStates.findIndex((state) => state.nodeId === nodeId);
   return {
-    config: workflow?.nodes.find(({ id }) => id === nodeId)?.config ?? {},
+    config: run.nodes.find(({ id }) => id === nodeId)?.config ?? {},
     inputDir: inputDirOf(run, position),
     scannedAt: run.nodeStates[position]?.waitHandle?.resultId,
   };

@@ -1,6 +1,6 @@
 import { openTestDb } from "@kit/db";
 import { expect, it } from "vitest";
-import { WorkflowStore } from "./store";
+import { WorkflowStore } from "./repository";
 
 it("applies each field of a run's patch by its own rule", () => {
   const store = new WorkflowStore(openTestDb());

@@ -1,1 +1,0 @@
-export { type RunPatch, workflowStore } from "./store";
