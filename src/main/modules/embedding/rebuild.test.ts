@@ -382,7 +382,7 @@ describe("a cloud service", () => {
 
   it.each([
     [{ apiKey: "wrong" }, "阿里云 API 错误 (401)"],
-    [{ modelName: "wide" }, "1024 维"],
+    [{ modelName: "wide" }, "与图库不兼容"],
   ])("with %j fails the rebuild and costs no vector; the correction rebuilds", async (config, cause) => {
     await configure(config);
     await expect(rebuild()).rejects.toThrow(cause);

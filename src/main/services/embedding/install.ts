@@ -22,7 +22,7 @@ export async function installAsset(
   const test = (tempPath: string) =>
     tryOut(tempPath, tier).catch((error) => {
       logWarn("MAIN", `[embedding] 模型文件验证失败 ${file}: ${errorMessage(error)}`);
-      throw new Error(`下载的文件无法使用（可能不完整）：${errorMessage(error)}`);
+      throw new Error("下载的文件无法使用（可能不完整），请重新下载");
     });
 
   const { sizeBytes } = await downloadModelFile({ url, destPath: path, maxBytes, sha256, onProgress, test });
@@ -39,7 +39,8 @@ export async function installVisionFrom(
   const path = join(modelsDir(), tier.vision.file);
   const test = (tempPath: string) =>
     tryVision(tempPath, tier).catch((error) => {
-      throw new Error(`下载的模型无法加载（可能不完整或需要外部权重文件）：${errorMessage(error)}`);
+      logWarn("MAIN", `[embedding] 模型文件验证失败 ${tier.vision.file}: ${errorMessage(error)}`);
+      throw new Error("下载的模型无法加载（可能不完整或需要外部权重文件），请重新下载或换一个地址");
     });
 
   const maxBytes = CLIP_MODEL_MAX_BYTES;

@@ -2,6 +2,7 @@
 import type { WorkingCopy } from "@main/lib/working-copy";
 import { hashService } from "@main/services/hash";
 import { logInfo, logWarn } from "@main/services/logger";
+import { unusableFile } from "@main/services/onnx";
 import { settingsService } from "@main/services/settings";
 import {
   DEFAULT_EMBEDDING_MODEL_ID,
@@ -70,7 +71,7 @@ async function initLocal(settings: AppSettings): Promise<LoadOutcome> {
 
   const modelIdentity = `${await hashService.sha256(visionPath)}:${INPUT_REVISION}`;
   const space = { specVersion: selectedSpecVersion(settings), modelIdentity };
-  const provider = await openImageTower(tier, visionPath);
+  const provider = await openImageTower(tier, visionPath).catch(unusableFile("识别组件"));
   const textEmbedder = await initLocalText(tier);
   const textState = textEmbedder ? "on" : "off";
   logInfo("MAIN", `[embedding] 本地模型加载成功：${tier.id}（dim=${provider.dim}，文本塔=${textState}）`);

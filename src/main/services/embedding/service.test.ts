@@ -253,9 +253,8 @@ describe("downloading", () => {
       });
 
       serve(bad);
-      await expect(service.downloadAsset("clip-b16q", kind)).rejects.toThrow(
-        `下载的文件无法使用（可能不完整）：${why}`,
-      );
+      await expect(service.downloadAsset("clip-b16q", kind)).rejects.toThrow("下载的文件无法使用");
+      expect(loggedMessages("WARN").at(-1)).toContain(why);
       expect(await readFile(inModels(file))).toEqual(Buffer.from(good));
       expect(await readdir(service.modelsDir())).toHaveLength(4);
     },
@@ -265,9 +264,7 @@ describe("downloading", () => {
     settingsService.update({ embeddingModelId: "clip-b16q" });
 
     serve("<html>");
-    await expect(service.downloadModel()).rejects.toThrow(
-      "下载的模型无法加载（可能不完整或需要外部权重文件）：",
-    );
+    await expect(service.downloadModel()).rejects.toThrow("下载的模型无法加载");
     expect(await readdir(service.modelsDir())).toEqual([]);
     expect(settingsService.getAll().embeddingModelId).toBe("clip-b16q");
 

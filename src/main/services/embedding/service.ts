@@ -1,6 +1,6 @@
 import { drawSvg } from "@main/lib/sharp";
 import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
-import { logInfo } from "@main/services/logger";
+import { logInfo, logWarn } from "@main/services/logger";
 import type { DownloadProgress } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
 import { DEFAULT_EMBEDDING_MODEL_ID, EMBEDDING, getEmbeddingModelSpec } from "@shared/constants";
@@ -101,7 +101,8 @@ export class EmbeddingService {
     const picture = await makeWorkingCopy(await drawSvg(TEST_PICTURE).png().toBuffer());
     const { length } = await this.embedWorkingCopy(picture);
     if (length !== EMBEDDING.dim) {
-      throw new Error(`嵌入模型返回 ${length} 维向量，图库需要 ${EMBEDDING.dim} 维；请在设置中更换模型`);
+      logWarn("MAIN", `[embedding] 模型返回 ${length} 维向量，图库需要 ${EMBEDDING.dim} 维`);
+      throw new Error("这个识别组件与图库不兼容，请到「设置 → 智能功能」换一个");
     }
   }
 

@@ -12,7 +12,7 @@ export async function tryOutModel(model: LoadableModel, warning: string): Promis
   } catch (error) {
     const { message, stack = "" } = describeError(error);
     logWarn("MAIN", `${warning}: ${message}\n${stack}`);
-    throw new Error(`下载的模型无法加载（可能不完整或格式不兼容）：${message}`);
+    throw new Error("下载的模型无法加载（可能不完整或格式不兼容），请重新下载");
   } finally {
     await model.dispose();
   }

@@ -27,6 +27,14 @@ export function loadOnDevice(
   return openWhenNeeded(modelPath, wanted, () => openOnDevice(modelPath, wanted, logTag));
 }
 
+/** For a model that no device takes. The runtime's own words go into the log. */
+export function unusableFile(component: string) {
+  return (error: unknown): never => {
+    logWarn("MAIN", `[onnx] ${component}无法加载: ${errorMessage(error)}`);
+    throw new Error(`${component}的文件无法使用，请到「设置 → 智能功能」重新下载`);
+  };
+}
+
 async function openOnCpu(modelPath: string, options: SessionOptions): Promise<ModelOnDevice> {
   return {
     model: await OnnxModel.load(modelPath, { ...options, executionProviders: ["cpu"] }),

@@ -1,4 +1,4 @@
-export { gpuExecutionProviders, loadOnCpu, loadOnDevice } from "./devices";
+export { gpuExecutionProviders, loadOnCpu, loadOnDevice, unusableFile } from "./devices";
 export { type LoadOutcome, ModelHolder } from "./model-holder";
 export { stopModelThreads } from "./model-thread";
 export { OnnxModel } from "./onnx-model";

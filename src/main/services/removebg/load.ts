@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { logInfo, logWarn } from "@main/services/logger";
 import { findChosenModel, modelFolder } from "@main/services/model-download";
-import type { LoadOutcome } from "@main/services/onnx";
+import { type LoadOutcome, unusableFile } from "@main/services/onnx";
 import { settingsService } from "@main/services/settings";
 import { REMOVEBG_BUILTIN_MODELS, type RemoveBgModelSpec } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
@@ -19,7 +19,7 @@ export async function loadSelectedModel(): Promise<LoadOutcome<U2NetOnnxProvider
       path,
       REMOVEBG_BUILTIN_MODELS.find(({ id }) => path.includes(id)),
     );
-    await provider.init();
+    await provider.init().catch(unusableFile("抠图组件"));
     const { id, device } = provider;
     logInfo("MAIN", `[removebg] provider 就绪: model=${id} device=${device}`);
     return { provider, capability: { available: true, modelId: id, modelPath: path, device, reason: "" } };

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { firstRegularFile } from "@main/lib/files";
 import { logInfo, logWarn } from "@main/services/logger";
 import { downloadModelFile, modelFolder, tryOutModel } from "@main/services/model-download";
-import type { LoadOutcome } from "@main/services/onnx";
+import { type LoadOutcome, unusableFile } from "@main/services/onnx";
 import { SEGMENT_BUILTIN_MODELS, SEGMENT_MODEL_MAX_BYTES } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { DownloadedModel } from "@shared/ipc";
@@ -24,7 +24,7 @@ export async function loadPair(): Promise<LoadOutcome<Picker, SegmentCapability>
 
   const provider = newProvider();
   try {
-    await provider.init();
+    await provider.init().catch(unusableFile("点选组件"));
   } catch (error) {
     logWarn("MAIN", `[segment] provider 初始化失败: ${errorMessage(error)}`);
     return { capability: unavailable(`模型加载失败：${errorMessage(error)}`) };

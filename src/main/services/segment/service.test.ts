@@ -103,9 +103,7 @@ it("keeps neither file of a downloaded pair that does not load, and works with o
   await service.init();
   await service.resetPick();
 
-  await expect(service.downloadModel()).rejects.toThrow(
-    /下载的模型无法加载.*decoder 输入 image_embeddings 未找到/,
-  );
+  await expect(service.downloadModel()).rejects.toThrow("下载的模型无法加载");
   expect(readdirSync(join(shell.info.userDataDir, "segment"))).toEqual([]);
   await expect(service.segmentRegion("a.png", [], TARGET)).rejects.toThrow("分割模型不可用：未安装分割模型");
 

@@ -30,8 +30,5 @@ export function decryptSecret(stored: string): string {
 }
 
 function storeUnavailable(): AppError {
-  return new AppError(
-    "E_STATE",
-    "系统安全存储不可用，凭据未保存。请允许 Gravomi 访问系统钥匙串或凭据管理器后重试",
-  );
+  return new AppError("E_STATE", "密钥没有保存。请允许 Gravomi 使用系统的钥匙串或凭据管理器，再保存一次");
 }

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { logInfo, logWarn } from "@main/services/logger";
 import { findChosenModel, modelFolder } from "@main/services/model-download";
-import type { LoadOutcome } from "@main/services/onnx";
+import { type LoadOutcome, unusableFile } from "@main/services/onnx";
 import { settingsService } from "@main/services/settings";
 import { SUPERRES_BUILTIN_MODELS, type SuperResModelSpec } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
@@ -57,7 +57,7 @@ async function loadLocal({ superresModelPath, superresDevice }: AppSettings): Pr
 
   const nativeScale = detectNativeScale(path);
   const provider = new RealEsrganOnnxProvider(path, nativeScale, superresDevice);
-  await provider.init();
+  await provider.init().catch(unusableFile("放大组件"));
   logInfo("MAIN", `[superres] 本地模型加载成功：${provider.id}（${provider.device}，原生 ${nativeScale}×）`);
   return loaded(provider, path);
 }

@@ -49,7 +49,9 @@ describe("loading", () => {
   it("says what is missing or broken, and takes the built-in file when the setting names none", async () => {
     await service.init();
     await expect(service.processBuffer(await noise(8, 8), 2, "upscale")).rejects.toThrow("未配置超分模型");
-    expect((await useModel("broken.onnx", Buffer.from("<html>"))).reason).toMatch(/^超分模型加载失败：/);
+    expect((await useModel("broken.onnx", Buffer.from("<html>"))).reason).toMatch(
+      "超分模型加载失败：放大组件的文件无法使用，请到「设置 → 智能功能」重新下载",
+    );
 
     await installToolModels(shell.info.userDataDir);
     settingsService.update({ superresModelPath: tempDir() });
