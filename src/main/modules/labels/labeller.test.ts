@@ -167,7 +167,7 @@ describe("while a run is under way", () => {
       () => openTestDb({ label_negative_examples: [{ image_id: TARGET, label_id: 2 }] }),
       ["1 ai"],
     ],
-    ["deletes it", () => galleryRepository.deleteLabel(2), ["1 ai"]],
+    ["deletes it", () => dbService.connection.exec("DELETE FROM labels WHERE id = 2"), ["1 ai"]],
     ["deletes the image", () => dbService.connection.exec(`DELETE FROM images WHERE id = ${TARGET}`), []],
   ])("the user %s: the run goes on and counts what it wrote", async (_, act, links) => {
     openLibrary(0.9, 0.9);

@@ -1,3 +1,5 @@
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { yieldToEventLoop } from "@main/lib/time-slice";
 import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
@@ -16,6 +18,11 @@ interface LabelRow {
   image_count?: number | null;
   ai_count?: number | null;
 }
+
+const LINKS_AT_ONCE = 500;
+
+/** A label that is being merged into must not be deleted meanwhile. */
+const inTurn = limitConcurrency(1);
 
 /** One pass over the index and one over the table: looking up each link's source takes ten times as long. */
 const LIBRARY_COUNTS = `
@@ -72,40 +79,68 @@ export function updateLabel(input: IpcArgs<"labels:update">[0]): Label {
 }
 
 /** Its links and negative examples go with it. */
-export function deleteLabel(id: number): void {
-  dbService.connection.prepare("DELETE FROM labels WHERE id = ?").run(id);
+export function deleteLabel(id: number): Promise<void> {
+  return inTurn(async () => {
+    await takeLinksOff(id);
+    dbService.connection.prepare("DELETE FROM labels WHERE id = ?").run(id);
+  });
 }
 
-export function mergeLabels(fromId: number, toId: number): Label {
-  if (fromId === toId) throw new AppError("E_LABEL_MERGE_SELF", "不能合并到自身");
-  const target = mustExist(getLabel(toId), "目标标签");
-
-  const { connection } = dbService;
-  dbService.transaction(() => {
+export function mergeLabels(fromId: number, toId: number): Promise<Label> {
+  return inTurn(async () => {
+    if (fromId === toId) throw new AppError("E_LABEL_MERGE_SELF", "不能合并到自身");
+    const target = mustExist(getLabel(toId), "目标标签");
+    const { connection } = dbService;
     // Of an image that has both labels, the link that was made by hand stays.
-    connection
-      .prepare(`
-        INSERT INTO image_labels (image_id, label_id, source, confidence, created_at)
-        SELECT image_id, ?, source, confidence, created_at FROM image_labels WHERE label_id = ?
-        ON CONFLICT DO UPDATE SET source = excluded.source, confidence = excluded.confidence
-          WHERE excluded.source = 'manual'`)
-      .run(toId, fromId);
-    connection
-      .prepare(`
-        INSERT INTO label_negative_examples (image_id, label_id, created_at)
-        SELECT image_id, ?, created_at FROM label_negative_examples WHERE label_id = ?
-        ON CONFLICT DO NOTHING`)
-      .run(toId, fromId);
-    // As when it is set by hand: that withdraws an earlier rejection.
-    connection
-      .prepare(`
-        DELETE FROM label_negative_examples WHERE label_id = @toId AND image_id IN (
-          SELECT image_id FROM image_labels WHERE label_id = @toId AND source = 'manual'
-            AND image_id = label_negative_examples.image_id)`)
-      .run({ toId });
-    deleteLabel(fromId);
+    const copyLinks = connection.prepare(`
+      INSERT INTO image_labels (image_id, label_id, source, confidence, created_at)
+      SELECT image_id, ?, source, confidence, created_at FROM image_labels
+      WHERE label_id = ? AND image_id IN (SELECT value FROM json_each(?))
+      ON CONFLICT DO UPDATE SET source = excluded.source, confidence = excluded.confidence
+        WHERE excluded.source = 'manual'`);
+    await takeLinksOff(fromId, (imageIds) => copyLinks.run(toId, fromId, imageIds));
+
+    dbService.transaction(() => {
+      connection
+        .prepare(`
+          INSERT INTO label_negative_examples (image_id, label_id, created_at)
+          SELECT image_id, ?, created_at FROM label_negative_examples WHERE label_id = ?
+          ON CONFLICT DO NOTHING`)
+        .run(toId, fromId);
+      // As when it is set by hand: that withdraws an earlier rejection.
+      connection
+        .prepare(`
+          DELETE FROM label_negative_examples WHERE label_id = @toId AND image_id IN (
+            SELECT image_id FROM image_labels WHERE label_id = @toId AND source = 'manual'
+              AND image_id = label_negative_examples.image_id)`)
+        .run({ toId });
+      connection.prepare("DELETE FROM labels WHERE id = ?").run(fromId);
+    });
+    return target;
   });
-  return target;
+}
+
+/**
+ * In steps, because a label may have tens of thousands of links. Each step is whole, so that a merge that was
+ * cut short can be done again. After the last one there is no pause in which the label could get new links.
+ */
+async function takeLinksOff(labelId: number, keep?: (imageIds: string) => void): Promise<void> {
+  const { connection } = dbService;
+  const someImages = connection
+    .prepare<[number, number], number>("SELECT image_id FROM image_labels WHERE label_id = ? LIMIT ?")
+    .pluck();
+  const removeLinks = connection.prepare(
+    "DELETE FROM image_labels WHERE label_id = ? AND image_id IN (SELECT value FROM json_each(?))",
+  );
+  for (;;) {
+    const imageIds = someImages.all(labelId, LINKS_AT_ONCE);
+    if (imageIds.length === 0) return;
+    dbService.transaction(() => {
+      keep?.(JSON.stringify(imageIds));
+      removeLinks.run(labelId, JSON.stringify(imageIds));
+    });
+    await yieldToEventLoop();
+  }
 }
 
 function checkName(given: string): string {

@@ -31,10 +31,10 @@ it.each<[string, string, () => unknown]>([
   ["E_DB_NOT_FOUND", "标签不存在", () => gallery.updateLabel({ id: 9, name: "" })],
   ["E_LABEL_MERGE_SELF", "不能合并到自身", () => gallery.mergeLabels(1, 1)],
   ["E_DB_NOT_FOUND", "目标标签不存在", () => gallery.mergeLabels(1, 9)],
-])("refuses with %s %s", (code, message, write) => {
+])("refuses with %s %s", async (code, message, write) => {
   openTestDb({ labels: [{ id: 1 }, { id: 2 }] });
 
-  expect(write).toThrow(expect.objectContaining({ code, message }));
+  await expect((async () => write())()).rejects.toMatchObject({ code, message });
 });
 
 it("counts links by source, and in a scope those of the images placed there", async () => {
@@ -62,7 +62,7 @@ it("counts links by source, and in a scope those of the images placed there", as
   ]);
 });
 
-it("merges links and rejections into the target; what was done by hand on either side stays so", () => {
+it("merges links and rejections into the target; what was done by hand on either side stays so", async () => {
   const db = openTestDb({
     image_labels: [
       { ...link(1, 7, "ai"), confidence: 0.8 },
@@ -73,7 +73,7 @@ it("merges links and rejections into the target; what was done by hand on either
     label_negative_examples: [pair(4, 8), pair(5, 7)],
   });
 
-  gallery.mergeLabels(7, 8);
+  await gallery.mergeLabels(7, 8);
 
   expect(rowsOf(db, "labels")).toMatchObject([{ id: 8 }]);
   expect([1, 2, 3, 4].flatMap(gallery.getImageLabels)).toMatchObject([
