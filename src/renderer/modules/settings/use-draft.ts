@@ -1,26 +1,36 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
+import { create } from "zustand";
 
 /** What has been changed and not saved, by owner and field. In memory only: an API key may be among it. */
-const drafts = new Map<string, Record<string, unknown>>();
+const useDrafts = create<Record<string, Record<string, unknown> | undefined>>(() => ({}));
 
 /**
  * A field of the form of `owner`, which is a view of the settings or a node of the structure. An unsaved
  * change waits while other views, nodes and pages are shown. The third value tells whether there is one.
  */
 export function useDraft<Value>(owner: string, field: string, stored: Value) {
-  const [value, setValue] = useState(() => {
-    const draft = drafts.get(owner)?.[field] as Value | undefined;
-    return draft === undefined ? stored : draft;
-  });
+  const draft = useDrafts((drafts) => drafts[owner]?.[field]) as Value | undefined;
+  const value = draft === undefined ? stored : draft;
   const isChanged = JSON.stringify(value) !== JSON.stringify(stored);
 
+  // Once it is stored, a later change elsewhere must show, and not be taken back by the next save.
   useEffect(() => {
-    drafts.set(owner, { ...drafts.get(owner), [field]: isChanged ? value : undefined });
-  }, [owner, field, isChanged, value]);
+    if (draft !== undefined && !isChanged) putDraft(owner, field, undefined);
+  }, [owner, field, draft, isChanged]);
+
+  function setValue(next: Value | ((now: Value) => Value)): void {
+    const held = useDrafts.getState()[owner]?.[field] as Value | undefined;
+    const now = held === undefined ? stored : held;
+    putDraft(owner, field, next instanceof Function ? next(now) : next);
+  }
 
   return [value, setValue, isChanged] as const;
 }
 
 export function forgetDrafts(owner: string): void {
-  drafts.delete(owner);
+  useDrafts.setState({ [owner]: undefined });
+}
+
+function putDraft(owner: string, field: string, value: unknown): void {
+  useDrafts.setState((drafts) => ({ [owner]: { ...drafts[owner], [field]: value } }));
 }

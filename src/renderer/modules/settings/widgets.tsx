@@ -3,6 +3,7 @@ import {
   Badge,
   Button,
   type ButtonProps,
+  ConfirmDialog,
   Notice,
   SegmentedControl,
   TextField,
@@ -11,7 +12,7 @@ import {
 import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { clsx } from "clsx";
 import { Cloud, Info, Monitor } from "lucide-react";
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type ComponentProps, type ReactNode, useId, useState } from "react";
 import type { CapabilityDescription } from "./capability-texts";
 import { Hint } from "./layout";
 
@@ -142,7 +143,7 @@ interface SaveButtonProps extends ButtonProps {
   busyText?: string;
   /** Says beside the button that something waits for it. */
   unsaved?: boolean;
-  /** Offers to drop what waits. */
+  /** Drops what waits, after a question. */
   onDiscard?: () => void;
 }
 
@@ -159,15 +160,36 @@ export function SaveButton({
   return (
     <div className="flex shrink-0 items-center gap-3">
       {unsaved && <Hint warning>有未保存的修改</Hint>}
-      {unsaved && onDiscard && (
-        <SecondaryButton disabled={saving} onClick={onDiscard}>
-          放弃修改
-        </SecondaryButton>
-      )}
+      {unsaved && onDiscard && <DiscardButton disabled={saving} onDiscard={onDiscard} />}
       <Button variant="primary" className="min-w-20" disabled={saving || disabled} {...rest}>
         {saving ? busyText : idleText}
       </Button>
     </div>
+  );
+}
+
+function DiscardButton({ disabled, onDiscard }: { disabled: boolean; onDiscard: () => void }) {
+  const [isAsking, setAsking] = useState(false);
+  const discard = () => {
+    setAsking(false);
+    onDiscard();
+  };
+  return (
+    <>
+      <SecondaryButton disabled={disabled} onClick={() => setAsking(true)}>
+        放弃修改
+      </SecondaryButton>
+      <ConfirmDialog
+        open={isAsking}
+        danger
+        title="放弃修改"
+        confirmText="放弃修改"
+        onConfirm={discard}
+        onCancel={() => setAsking(false)}
+      >
+        这里的内容会恢复到上次保存时的样子，没有保存的修改不再保留。
+      </ConfirmDialog>
+    </>
   );
 }
 

@@ -8,6 +8,7 @@ import { useState } from "react";
 import { saveSettings } from "../actions";
 import { describeEmbeddingCapability } from "../capability-texts";
 import { Hint, TabFrame } from "../layout";
+import { forgetDrafts } from "../use-draft";
 import { CapabilityStatusCard, ModeCards, SaveButton, SettingField } from "../widgets";
 import { CloudGuide } from "./cloud/cloud-guide";
 import {
@@ -139,6 +140,7 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
       <SaveButton
         idleText="保存密钥"
         unsaved={form.isUnsaved}
+        onDiscard={() => forgetDrafts("embedding")}
         onClick={() => (changesModel(form, cloud, settings) ? setConfirming(true) : save())}
       />
       <ConfirmDialog

@@ -6,7 +6,7 @@ import type { AliyunGreenConfig, AppSettings } from "@shared/types";
 import { clsx } from "clsx";
 import { saveSettings } from "../actions";
 import { Hint, Section, TabFrame } from "../layout";
-import { useDraft } from "../use-draft";
+import { forgetDrafts, useDraft } from "../use-draft";
 import { labelCls, SaveButton, SettingField } from "../widgets";
 import { OutsideLink, STEPS_CLASS } from "./cloud/cloud-guide";
 import { ACCESS_KEY_PREFIX, ALIYUN_GREEN_REFERRAL_URL, API_KEY_PREFIX } from "./cloud/guides";
@@ -39,7 +39,13 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
           ? "云端密钥已保存（未经验证），检测页可开启「云端内容安全检测」。"
           : "尚未配置云端密钥，目前只能使用本地风险库比对。"}
       </p>
-      <SaveButton idleText="保存配置" saving={saving.isPending} unsaved={isUnsaved} onClick={saving.start} />
+      <SaveButton
+        idleText="保存配置"
+        saving={saving.isPending}
+        unsaved={isUnsaved}
+        onDiscard={() => forgetDrafts("infringement")}
+        onClick={saving.start}
+      />
     </>
   );
 

@@ -6,7 +6,7 @@ import type { AppSettings, SuperResCloudProvider as Cloud, SuperResDevice } from
 import { downloadModel, pickModelFile, saveSettings } from "../actions";
 import { describeSuperResCapability } from "../capability-texts";
 import { Hint, Section, TabFrame } from "../layout";
-import { useDraft } from "../use-draft";
+import { forgetDrafts, useDraft } from "../use-draft";
 import { CapabilityStatusCard, InfoTip, ModeCards, SaveButton, SettingField } from "../widgets";
 import { CloudGuide } from "./cloud/cloud-guide";
 import { API_KEY_PREFIX } from "./cloud/guides";
@@ -60,6 +60,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
       <SaveButton
         idleText={cloud ? "保存密钥" : "保存设置"}
         unsaved={form.isUnsaved || device !== settings.superresDevice}
+        onDiscard={() => forgetDrafts("superres")}
         onClick={save}
       />
     </>

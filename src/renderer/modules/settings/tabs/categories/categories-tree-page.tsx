@@ -12,19 +12,12 @@ import { type Tree, useTree } from "./use-tree";
 export function CategoriesTreePage() {
   const tree = useTree();
   const [doomed, setDoomed] = useState<TreeNode | null>(null);
-  const [discarded, setDiscarded] = useState<TreeNode | null>(null);
-  const { mode, discardCount } = tree;
 
   return (
     <div className="flex min-h-0 flex-1">
       <TreeColumn tree={tree} onDelete={setDoomed} />
       {/* A form belongs to its node, and another node gets its own. */}
-      <Panel
-        key={`${mode?.kind} ${mode?.key} ${discardCount}`}
-        tree={tree}
-        onDelete={setDoomed}
-        onDiscard={setDiscarded}
-      />
+      <Panel key={`${tree.mode?.kind} ${tree.mode?.key}`} tree={tree} onDelete={setDoomed} />
       {doomed && (
         <DeleteDialog
           node={doomed}
@@ -32,32 +25,11 @@ export function CategoriesTreePage() {
           onClose={() => setDoomed((asked) => (asked === doomed ? null : asked))}
         />
       )}
-      {discarded && (
-        <ConfirmDialog
-          open
-          danger
-          title="放弃修改"
-          confirmText="放弃修改"
-          onConfirm={() => {
-            tree.discard(discarded);
-            setDiscarded(null);
-          }}
-          onCancel={() => setDiscarded(null)}
-        >
-          {`${LEVEL_NOUNS[discarded.level]}「${discarded.record.name}」恢复到上次保存的内容，之后填写的名称、尺寸、备注和提示词等不再保留。`}
-        </ConfirmDialog>
-      )}
     </div>
   );
 }
 
-interface PanelProps {
-  tree: Tree;
-  onDelete: (node: TreeNode) => void;
-  onDiscard: (node: TreeNode) => void;
-}
-
-function Panel({ tree, onDelete, onDiscard }: PanelProps) {
+function Panel({ tree, onDelete }: { tree: Tree; onDelete: (node: TreeNode) => void }) {
   const { stores = [], mode } = tree;
   if (!mode) return <NoPanel tree={tree} />;
 
@@ -73,11 +45,7 @@ function Panel({ tree, onDelete, onDiscard }: PanelProps) {
   if (!node && mode.key === tree.awaitedKey) return <Loading className="flex-1" />;
   if (!node) return tree.failed ? <Reload tree={tree} /> : <Message>节点不存在，请重新选择</Message>;
 
-  const callbacks = {
-    onSaved: tree.reload,
-    onDiscard: () => onDiscard(node),
-    onDelete: () => onDelete(node),
-  };
+  const callbacks = { onSaved: tree.reload, onDelete: () => onDelete(node) };
   if (node.level === "store") return <StoreEditPanel store={node.record} {...callbacks} />;
   if (node.level === "category") return <CategoryEditPanel category={node.record} {...callbacks} />;
   return <GroupEditPanel group={node.record} {...callbacks} />;

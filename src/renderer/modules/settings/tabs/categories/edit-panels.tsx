@@ -49,7 +49,7 @@ export function EditPanel({ form, footnote, isUnsaved, children }: EditPanelProp
       <SaveButton
         saving={saving.isPending}
         unsaved={form.isUnsaved || isUnsaved}
-        onDiscard={form.onDiscard}
+        onDiscard={form.discard}
         onClick={saving.start}
       />
     </>

@@ -3,13 +3,12 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import type { ArchiveLevel } from "@shared/types";
-import { useDraft } from "../../use-draft";
+import { forgetDrafts, useDraft } from "../../use-draft";
 import { LEVEL_NOUNS, nodeKey } from "./tree";
-import { usePrompts } from "./use-prompts";
+import { forgetPromptDrafts, usePrompts } from "./use-prompts";
 
 export interface EditCallbacks {
   onSaved: () => unknown;
-  onDiscard: () => void;
   onDelete: () => void;
 }
 
@@ -27,15 +26,7 @@ interface EditFormOptions extends EditCallbacks {
 export type EditForm = ReturnType<typeof useEditForm>;
 
 /** What the panels of the three levels have in common. The code is never sent: folders are named by it. */
-export function useEditForm({
-  level,
-  record,
-  coverPath = null,
-  update,
-  onSaved,
-  onDiscard,
-  onDelete,
-}: EditFormOptions) {
+export function useEditForm({ level, record, coverPath = null, update, onSaved, onDelete }: EditFormOptions) {
   const { id } = record;
   const noun = LEVEL_NOUNS[level];
   const key = nodeKey(level, id);
@@ -81,7 +72,12 @@ export function useEditForm({
     prompts,
     saving,
     isUnsaved,
-    onDiscard,
+    discard: () => forgetNodeDrafts(key),
     onDelete,
   };
+}
+
+export function forgetNodeDrafts(key: string): void {
+  forgetDrafts(key);
+  forgetPromptDrafts(key);
 }

@@ -6,9 +6,8 @@ import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import { useEffect, useState } from "react";
 import { create } from "zustand";
 import { queryOf } from "../../places";
-import { forgetDrafts } from "../../use-draft";
 import { linkedKey, loadTree, pathTo, type TreeNode } from "./tree";
-import { forgetPromptDrafts } from "./use-prompts";
+import { forgetNodeDrafts } from "./use-edit-form";
 
 /** The node that is shown, or the one below which a node is being created: none for a store. */
 export type PanelMode = { kind: "view"; key: string } | { kind: "create"; key: string | null } | null;
@@ -33,8 +32,6 @@ export function useTree() {
   // Undefined until the first load has chosen a node.
   const [mode, setMode] = useState<PanelMode>();
   const latestMode = useLatest(mode);
-  /** Changes whenever typed texts are dropped, so that the panel begins anew. */
-  const [discardCount, setDiscardCount] = useState(0);
   /** Of a node that exists, but is not in the tree yet. */
   const [awaitedKey, setAwaitedKey] = useState<string | null>(null);
 
@@ -83,13 +80,6 @@ export function useTree() {
     },
     awaitedKey,
 
-    discard({ key }: TreeNode): void {
-      forgetDrafts(key);
-      forgetPromptDrafts(key);
-      setDiscardCount(discardCount + 1);
-    },
-    discardCount,
-
     doDelete: (node: TreeNode) =>
       attempt(async () => {
         const { level, key, record } = node;
@@ -111,7 +101,6 @@ function expand(path: TreeNode[]): void {
 
 /** The id of a deleted node is given out again, also to one that the gallery or the import creates. */
 function forgetTypedTexts({ key, children }: TreeNode): void {
-  forgetDrafts(key);
-  forgetPromptDrafts(key);
+  forgetNodeDrafts(key);
   children.forEach(forgetTypedTexts);
 }
