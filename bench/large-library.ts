@@ -1,4 +1,6 @@
 // The library on which the aims for a large one are measured, and the same with 1,000 designs beside it.
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { writeTree } from "@kit/tree";
@@ -56,6 +58,8 @@ export function buildLargeLibrary({
   dbService.connection.pragma("wal_checkpoint(TRUNCATE)");
 
   const { libraryRoot } = settingsService.update({ libraryRoot: tempDir() });
+  // Without one of its own folders the program would take the drive for unplugged.
+  mkdirSync(join(libraryRoot, "_thumbnails"));
   fillTrash(libraryRoot, imageCount * 0.1);
   return { userDataDir, libraryRoot, imageCount };
 }
