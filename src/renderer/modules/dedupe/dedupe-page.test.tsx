@@ -436,6 +436,7 @@ describe("for a waiting workflow", () => {
   });
 
   it("leaves a review with decisions alone unless the seller gives it up", async () => {
+    window.location.hash = "/dedupe";
     await openPage();
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "x", "y")], scannedAt: "own" }));
     await clickButtons("排除 y.png");
