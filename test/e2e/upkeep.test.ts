@@ -55,7 +55,7 @@ it("draws only the rows in view of a report of 100,000", async () => {
 
   await openTool("同步盘点");
   await press("开始盘点");
-  await page.getByText("文件丢失（100000）").waitFor({ timeout: 45_000 });
+  await page.getByText("文件丢失（100,000）").waitFor({ timeout: 45_000 });
   const list = page.getByRole("list", { name: "文件丢失" });
   await list.locator("..").evaluate((box) => box.scrollTo(0, box.scrollHeight));
   await press("全选");

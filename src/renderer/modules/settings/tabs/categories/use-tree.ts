@@ -99,7 +99,7 @@ function expand(path: TreeNode[]): void {
   }));
 }
 
-/** The id of a deleted node is given out again, also to one that the gallery or the import creates. */
+/** Nobody can save them any more. */
 function forgetTypedTexts({ key, children }: TreeNode): void {
   forgetNodeDrafts(key);
   children.forEach(forgetTypedTexts);
