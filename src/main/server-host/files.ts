@@ -12,6 +12,7 @@ import {
   isSharedTempPath,
   noteSourceName,
   resumeStageSession,
+  touchExportTmpDir,
   validateStageFilename,
 } from "@main/services/staging";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -23,6 +24,8 @@ import { shell } from "@shell/index";
 export function resolveLibraryFile(absPath: string): string | null {
   // Normalised once, so that the file that is read is the one that was judged.
   const path = resolve(absPath);
+  // Thousands of print files take hours to fetch.
+  touchExportTmpDir(path);
   if (mayBeSent(path)) return path;
   const legacyPath = thumbnailService.legacyThumbPath(path);
   return legacyPath && mayBeSent(legacyPath) ? legacyPath : null;

@@ -1,14 +1,19 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { openTestDb } from "@kit/db";
 import { listFiles, writeTree } from "@kit/tree";
 import { ipcHandle } from "@main/ipc";
 import { sweepStaleTempArtifacts, TEMP_ARTIFACT_MAX_IDLE_MS } from "@main/services/staging";
 import { taskManager } from "@main/services/task";
 import { shell } from "@shell/index";
 import { afterEach, expect, it, vi } from "vitest";
+import { resolveLibraryFile } from "./files";
 import { invokeHandlers } from "./handlers";
 
 afterEach(() => void vi.useRealTimers());
 
-it("keeps an export for two hours from the end of its task, however long that has taken", async () => {
+it("keeps an export for two hours from the end of its task, and from the last fetched file", async () => {
+  openTestDb();
   vi.useFakeTimers({ toFake: ["Date"] });
   let finish = () => {};
   const lastBoard = new Promise<void>((resolve) => {
@@ -29,5 +34,8 @@ it("keeps an export for two hours from the end of its task, however long that ha
 
   finish();
   await taskManager.waitForLane();
+  expect(await filesAfter(TEMP_ARTIFACT_MAX_IDLE_MS)).toBe(1);
+  const [folder] = readdirSync(shell.info.tempDir);
+  expect(resolveLibraryFile(join(shell.info.tempDir, folder!, "first.png"))).not.toBeNull();
   expect([await filesAfter(TEMP_ARTIFACT_MAX_IDLE_MS), await filesAfter(1)]).toEqual([1, 0]);
 });

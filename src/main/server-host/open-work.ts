@@ -20,8 +20,8 @@ interface OpenWork {
   review?: PipelineResult;
 }
 
-/** For each file, whether its work is still open. */
-const files = new Map<string, () => boolean>();
+/** By the path of its file. */
+const kept = new Map<string, OpenWork>();
 
 export function keepBoards(sessionId: string): Promise<void> {
   const { session, sourcePaths } = convertService.require(sessionId);
@@ -35,14 +35,14 @@ export async function keepReview(scannedAt: IsoTime): Promise<void> {
 
 /** For every turn of the sweeper and for the exit: the time of a file tells how long this machine was down. */
 export function stampOpenWork(): void {
-  for (const [path, isOpen] of files) {
+  for (const [path, work] of kept) {
     try {
-      if (isOpen()) utimesSync(path, new Date(), new Date());
+      if (isOpen(work)) utimesSync(path, new Date(), new Date());
       else rmSync(path, { force: true });
     } catch (error) {
       logWarn("MAIN", `[lan-server] 协作会话记录未更新 ${path}: ${errorMessage(error)}`);
     }
-    if (!isOpen()) files.delete(path);
+    if (!isOpen(work)) kept.delete(path);
   }
 }
 
@@ -60,31 +60,31 @@ export async function reopenWork(): Promise<void> {
   }
 }
 
-async function reopen(path: string, { folder, boards, review }: OpenWork): Promise<void> {
+async function reopen(path: string, work: OpenWork): Promise<void> {
+  const { folder, boards, review } = work;
   if (!existsSync(folder)) throw new Error(`图片已不在 ${folder}`);
   await resumeStageSession(folder);
   if (boards) convertService.reopen(boards);
   if (review) dedupeService.holdResult(review, folder);
-  files.set(path, openTest({ boards, review }));
+  kept.set(path, work);
   logInfo("MAIN", `[lan-server] 协作会话已恢复: ${folder}`);
 }
 
 /** Without its file the work is lost only with a restart, so a failure is none of the partner's. */
 async function keep(id: string, work: OpenWork): Promise<void> {
   const path = join(workFolder(), `${encodeURIComponent(id)}.json`);
-  if (files.has(path)) return;
+  if (kept.has(path)) return;
   try {
     await writeFileAtomically(path, JSON.stringify(work));
-    files.set(path, openTest(work));
+    kept.set(path, work);
   } catch (error) {
     logWarn("MAIN", `[lan-server] 协作会话未记录 ${path}: ${errorMessage(error)}`);
   }
 }
 
-function openTest({ boards, review }: Pick<OpenWork, "boards" | "review">): () => boolean {
-  const sessionId = boards?.session.id;
-  const scannedAt = review?.v2.scannedAt;
-  return () => (sessionId ? convertService.isOpen(sessionId) : !!dedupeService.findHeld(scannedAt ?? ""));
+function isOpen({ boards, review }: OpenWork): boolean {
+  if (boards) return convertService.isOpen(boards.session.id);
+  return review !== undefined && dedupeService.findHeld(review.v2.scannedAt) !== undefined;
 }
 
 function workFolder(): string {

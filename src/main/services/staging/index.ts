@@ -34,4 +34,5 @@ export {
   stopTempSweeper,
   sweepStaleTempArtifacts,
   TEMP_ARTIFACT_MAX_IDLE_MS,
+  touchExportTmpDir,
 } from "./sweeper";

@@ -1,6 +1,6 @@
 import { readdirSync, rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
@@ -12,7 +12,7 @@ const SWEEP_INTERVAL_MS = 10 * 60_000;
 
 type Sweep = (maxIdleMs: number) => unknown;
 
-/** Since when each export folder has been complete: infinitely late while it is being filled. */
+/** When each export folder was last written to or fetched from: infinitely late while it is being filled. */
 const exportDirs = new Map<string, number>();
 let sweepHolders: Sweep | undefined;
 let timer: NodeJS.Timeout | undefined;
@@ -21,6 +21,12 @@ let timer: NodeJS.Timeout | undefined;
 export function registerExportTmpDir(dir: string): () => void {
   exportDirs.set(dir, Infinity);
   return () => void exportDirs.set(dir, Date.now());
+}
+
+/** Counts as activity of the export folder that the file lies in, if it does. */
+export function touchExportTmpDir(path: string): void {
+  const lastActiveAt = exportDirs.get(dirname(path));
+  if (lastActiveAt !== undefined) exportDirs.set(dirname(path), Math.max(lastActiveAt, Date.now()));
 }
 
 /**
@@ -64,10 +70,10 @@ export async function sweepStaleTempArtifacts(maxIdleMs: number): Promise<number
   return (await sweepSessions(activeBefore)) + (await sweepExportDirs(activeBefore));
 }
 
-async function sweepExportDirs(completeBefore: number): Promise<number> {
+async function sweepExportDirs(activeBefore: number): Promise<number> {
   let removed = 0;
-  for (const [dir, completeSince] of exportDirs) {
-    if (completeSince >= completeBefore) continue;
+  for (const [dir, lastActiveAt] of exportDirs) {
+    if (lastActiveAt >= activeBefore) continue;
     try {
       await rm(dir, { recursive: true, force: true });
       exportDirs.delete(dir);
