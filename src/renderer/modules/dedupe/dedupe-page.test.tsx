@@ -433,10 +433,10 @@ describe("for a waiting workflow", () => {
     await clickButtons("重新去重");
 
     expect(api.sent("dedupe:run")).toEqual([{ folder: "/run/input", mode: "self" }]);
+    await endTask("cancelled");
   });
 
   it("leaves a review with decisions alone unless the seller gives it up", async () => {
-    window.location.hash = "/dedupe";
     await openPage();
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "x", "y")], scannedAt: "own" }));
     await clickButtons("排除 y.png");
