@@ -54,9 +54,9 @@ it("rebuilds the vectors with visible progress when another tier is chosen", asy
   expect(heard).toEqual([
     "clip-b16q",
     "正在执行…",
-    "准备重建图库向量…",
-    "重建图库向量 8/10",
-    "重建图库向量 10/10",
+    "准备重新识别图库…",
+    "重新识别图库 8/10",
+    "重新识别图库 10/10",
   ]);
   expect(result).toEqual({ rebuilt: 10, failed: 0, total: 10, specVersion: "v3:local-clip-b16q" });
   expect(await app.request("embedding:vector-status")).toMatchObject({ stale: false, rebuildTaskId: null });

@@ -14,7 +14,7 @@ const TONES: Tone[] = ["neutral", "accent", "success", "danger", "warning", "inf
 const TASKS: TrackedTask[] = [
   {
     ...newRunningTask("1", "rebuild-vectors", 0),
-    progress: { taskId: "1", done: 42, total: 100, message: "重建向量 A_T_DOG_000042" },
+    progress: { taskId: "1", done: 42, total: 100, message: "重新识别图库 A_T_DOG_000042" },
   },
   newRunningTask("2", "risk-import", 0),
   { ...newRunningTask("3", "compress", 0), status: "finished" },

@@ -27,7 +27,7 @@ const TASK_TYPE_LABELS: Record<string, string> = {
   import: "入库",
   dedupe: "去重",
   export: "导出",
-  "rebuild-vectors": "重建向量",
+  "rebuild-vectors": "重新识别图库",
   sync: "同步盘点",
   thumbnails: "缩略图",
   superres: "高清放大",

@@ -122,7 +122,7 @@ it.each([
   ["import", { failed: [] }, "success: 入库任务已完成"],
   ["import", { failed: [{}, {}] }, "error: 入库任务已完成，2 张失败"],
   ["import", { failed: [], cancelled: 7 }, "info: 入库任务已取消，7 张未入库"],
-  ["rebuild-vectors", { failed: 3 }, "error: 重建向量任务已完成，3 张失败"],
+  ["rebuild-vectors", { failed: 3 }, "error: 重新识别图库任务已完成，3 张失败"],
   ["export", { failed: [{}], superResFailed: 2, compressFailed: 1 }, "error: 导出任务已完成，3 张失败"],
   ["risk-import", { skipped: [{}] }, "error: 风险数据包导入任务已完成，1 条失败"],
 ] as const)("tells of a finished %s with the result %j", async (type, result, toast) => {

@@ -67,9 +67,9 @@ export const REVIEW_LABELS: Record<InfringementReview, string> = {
 };
 
 export const FINDING_SOURCE_LABELS: Record<InfringementFindingSource, string> = {
-  sha256: "精确哈希",
-  phash: "感知哈希",
-  vector: "CLIP 向量",
+  sha256: "完全相同",
+  phash: "构图近似",
+  vector: "视觉近似",
   cloud: "云端审核",
 };
 

@@ -39,7 +39,7 @@ export async function embedNewImages(
   const { hits, misses } = await askCache(files, digests);
   const outcome: NewVectors = { vectors: [...hits], failed: [] };
   let done = hits.length;
-  ctx.progress(done, files.length, `向量缓存命中 ${hits.length}/${files.length}`);
+  ctx.progress(done, files.length, `已识别过 ${hits.length}/${files.length}`);
 
   const turns = workAhead(
     inBatches(misses, EMBED_BATCH),
@@ -51,7 +51,7 @@ export async function embedNewImages(
     outcome.vectors.push(...vectors);
     outcome.failed.push(...failed);
     done += batch.length;
-    ctx.progress(done, files.length, `CLIP 向量 ${batch[0]?.filename} 等 ${batch.length} 张`);
+    ctx.progress(done, files.length, `识别 ${batch[0]?.filename} 等 ${batch.length} 张`);
   }
   return outcome;
 }

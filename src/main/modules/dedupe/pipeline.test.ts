@@ -110,8 +110,8 @@ describe("among new images", () => {
       ...["a1", "a2", "b1", "b2", "c", "d"].map((name, index) => `${index + 1}/6 SHA-256 ${name}.png`),
       ...["b1", "b2", "c", "d"].map((name, index) => `${index + 1}/4 pHash ${name}.png`),
       "1/1 核对像素 b1.png",
-      "0/4 向量缓存命中 0/4",
-      "4/4 CLIP 向量 a1.png 等 4 张",
+      "0/4 已识别过 0/4",
+      "4/4 识别 a1.png 等 4 张",
     ]);
   });
 
@@ -240,21 +240,21 @@ describe("among new images", () => {
     await embeddingService.selectModel("clip-b16q");
     const withOtherModel = await run();
 
-    expect(again.progress).toContain("1/2 向量缓存命中 1/2");
+    expect(again.progress).toContain("1/2 已识别过 1/2");
     expect(availableFiles(again)).toEqual(["z.png", "a.png"]);
-    expect(withOtherModel.progress).toContain("0/2 向量缓存命中 0/2");
+    expect(withOtherModel.progress).toContain("0/2 已识别过 0/2");
   });
 
   it("leaves the previous result and the cache as they were when it is cancelled", async () => {
     const empty = await run();
     await makeImages(folder, 2);
 
-    const cancelled = run({}, (message, cancel) => message.startsWith("CLIP") && cancel());
+    const cancelled = run({}, (message, cancel) => message.startsWith("识别 ") && cancel());
 
     await expect(cancelled).rejects.toThrow(TaskCancelledError);
     expect(dedupeService.lastResult).toBe(empty.legacy);
     expect(describeStages(empty)).toEqual(["COMPLETED 0"]);
-    expect((await run()).progress).toContain("0/2 向量缓存命中 0/2");
+    expect((await run()).progress).toContain("0/2 已识别过 0/2");
   });
 });
 
@@ -386,7 +386,7 @@ describe("against the archive", () => {
     expect(legacy.blocked).toMatchObject([{ file: "a.png", hitCount: 51 }]);
   });
 
-  it.each(["向量缓存命中", "准备重建"])(
+  it.each(["已识别过", "准备重新识别"])(
     "brings both sides to the model that was chosen at %s",
     async (moment) => {
       openTestDb({

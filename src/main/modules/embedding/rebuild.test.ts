@@ -102,10 +102,10 @@ describe("a rebuild", () => {
 
     expect(result).toEqual({ rebuilt: 17, failed: 0, total: 17, specVersion: B32_VERSION });
     expect(messages.slice(1)).toEqual([
-      "准备重建图库向量…",
-      "重建图库向量 8/17",
-      "重建图库向量 16/17",
-      "重建图库向量 17/17",
+      "准备重新识别图库…",
+      "重新识别图库 8/17",
+      "重新识别图库 16/17",
+      "重新识别图库 17/17",
     ]);
     expect(vectorStates()).toEqual(times(17, "ok new"));
     expect([...vectorStore.getMany(countTo(17)).values()]).toEqual(
@@ -191,7 +191,7 @@ describe.each([
       settingsService.update({ embeddingProvider: "aliyun" });
       return embeddingService.reload();
     },
-    "嵌入模型不可用，无法重建图库向量",
+    "识别组件不可用，无法重新识别图库",
   ],
 ])("when %s", (_, happen, message) => {
   it("a rebuild refuses and changes nothing", async () => {

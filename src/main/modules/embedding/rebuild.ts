@@ -103,9 +103,9 @@ async function rebuildTowards(
   const run = new RebuildRun(target, libraryService.existingRoot(), begun);
   // From here on the library holds vectors of two models.
   withdrawSpecVersion();
-  logInfo("MAIN", `[embedding] 开始全量重建图库向量 → ${specVersion}，共 ${total} 张，已完成 ${run.done} 张`);
-  ctx.progress(run.done, total, "准备重建图库向量…");
-  const isWhole = await run.rebuildAll(remaining, ctx, "重建图库向量", ({ id }) => {
+  logInfo("MAIN", `[embedding] 开始全量重新识别图库 → ${specVersion}，共 ${total} 张，已完成 ${run.done} 张`);
+  ctx.progress(run.done, total, "准备重新识别图库…");
+  const isWhole = await run.rebuildAll(remaining, ctx, "重新识别图库", ({ id }) => {
     saveRebuildProgress({ ...target, lastId: id, rebuilt: run.rebuilt, failed: run.failed });
     afterBatch();
   });
@@ -117,7 +117,7 @@ async function rebuildTowards(
 async function requireModelSpace(): Promise<VectorSpace> {
   const space = await embeddingService.loadedSpace();
   assertLocalLibrary();
-  if (!space) throw new Error("嵌入模型不可用，无法重建图库向量；请先在设置中完成模型配置");
+  if (!space) throw new Error("识别组件不可用，无法重新识别图库；请先到「设置 → 智能功能」完成设置");
   return space;
 }
 

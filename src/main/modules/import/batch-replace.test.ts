@@ -134,7 +134,7 @@ it("judges each file by what the files before it left", async () => {
     replaced: 2,
     imported: 1,
     importedNames: ["A_T_DOG_000001", "A_T_DOG_000001", "A_T_DOG_000002"],
-    failed: [{ file: "A_T_DOG_000001.webp", error: "新图与被替换图片内容相同（哈希一致），已跳过" }],
+    failed: [{ file: "A_T_DOG_000001.webp", error: "新图与被替换图片内容相同，已跳过" }],
   });
   expect(bytesOf(OLD)).toEqual(readFileSync(last));
 });
@@ -159,7 +159,7 @@ it("names the files that it refuses, and changes nothing", async () => {
   expect(summary).toMatchObject({ total: 5, skippedRatio: 1, skippedDuplicate: 0, importedNames: [] });
   expect(summary.failed.map(({ error }, index) => [progress[index], error])).toEqual([
     ["跳过 A_T_DOG_000001.png", expect.stringContaining("宽高比不符")],
-    ["跳过 A_T_DOG_000002.png", "新图与库内其他图片重复（哈希相同），已跳过"],
+    ["跳过 A_T_DOG_000002.png", "新图与库内其他图片重复，已跳过"],
     ["批量替换 A_T_DOG_000003.png", expect.stringContaining("不是支持的图片格式")],
     ["跳过 A_T_DOG_38.png", "文件名不符合 店码_品码_分组码_序号 格式"],
     ["跳过 B_T_000001.png", "文件名中的店铺/品类/分组代号未找到对应实体"],

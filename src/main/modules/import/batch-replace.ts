@@ -118,9 +118,9 @@ class Replacer {
     const { store, category, group, seq } = destination;
     try {
       const old = ingestRepository.findByScopeSeq(store.id, category.id, group.id, seq);
-      if (old?.file_hash === file.hash) return { reason: "新图与被替换图片内容相同（哈希一致），已跳过" };
+      if (old?.file_hash === file.hash) return { reason: "新图与被替换图片内容相同，已跳过" };
       if (ingestRepository.findByHashExcept(file.hash, old?.id ?? -1)) {
-        return { reason: "新图与库内其他图片重复（哈希相同），已跳过" };
+        return { reason: "新图与库内其他图片重复，已跳过" };
       }
 
       if (old) await assertOwnPicture(this.root, old.file_path);

@@ -22,7 +22,7 @@ export async function keepNewContent(
   summary: ImportSummary,
 ): Promise<HashedFile[]> {
   const kept: HashedFile[] = [];
-  ctx.progress(0, files.length, "计算文件哈希…");
+  ctx.progress(0, files.length, "读取图片…");
   for await (const { item: file, index, prepared } of workAhead(files, ({ path }) =>
     hashService.sha256(path),
   )) {
@@ -34,7 +34,7 @@ export async function keepNewContent(
     } catch (error) {
       reportFailure(file, error, summary);
     }
-    ctx.progress(index + 1, files.length, "计算文件哈希…");
+    ctx.progress(index + 1, files.length, "读取图片…");
   }
   return kept;
 }

@@ -92,9 +92,9 @@ it("archives in natural order, each picture with its own record, vector and thum
     importedNames: [code(1), code(2)],
   });
   expect(progress).toEqual([
-    "0/2 计算文件哈希…",
-    "1/2 计算文件哈希…",
-    "2/2 计算文件哈希…",
+    "0/2 读取图片…",
+    "1/2 读取图片…",
+    "2/2 读取图片…",
     "1/2 入库 img2.JPG",
     "2/2 入库 img10.png",
   ]);
@@ -205,7 +205,7 @@ it("refuses a source that changed or vanished after it was hashed", async () => 
   const summary = await runImport(
     {},
     {
-      "3/3 计算文件哈希…": () => {
+      "3/3 读取图片…": () => {
         writeFileSync(changed!, sameSize);
         rmSync(vanished!);
       },
@@ -229,7 +229,7 @@ it("keeps a picture whose vector and thumbnail fail", async () => {
     imported: 1,
     vectorPending: 1,
     thumbFailed: 1,
-    failed: [{ file: "design.png", error: "向量计算失败: 没有响应" }],
+    failed: [{ file: "design.png", error: "已入库，但没能识别: 没有响应" }],
   });
   expect(images()).toMatchObject([{ width: 600, vector_status: "pending" }]);
   expect(loggedMessages("WARN")).toHaveLength(2);
@@ -345,7 +345,7 @@ it("starts no second library where the drive was unplugged", async () => {
   expect(existsSync(root)).toBe(false);
 });
 
-it.each(["3/3 计算文件哈希…", "1/3 入库 design-0002.png"])(
+it.each(["3/3 读取图片…", "1/3 入库 design-0002.png"])(
   "puts nothing into the empty mount point that a drive left at %s",
   async (moment) => {
     await makeImages(folder, 1);
@@ -369,14 +369,11 @@ describe("cancelled", () => {
     await makeImages(folder, 9);
   });
 
-  it.each(["1/9 计算文件哈希…", "1/9 校验宽高比…"])(
-    "at %s, has written and reserved nothing",
-    async (report) => {
-      await expect(runImport({}, { [report]: (cancel) => cancel() })).rejects.toThrow(TaskCancelledError);
+  it.each(["1/9 读取图片…", "1/9 校验宽高比…"])("at %s, has written and reserved nothing", async (report) => {
+    await expect(runImport({}, { [report]: (cancel) => cancel() })).rejects.toThrow(TaskCancelledError);
 
-      expect([listFiles(root), counters()]).toEqual([[], []]);
-    },
-  );
+    expect([listFiles(root), counters()]).toEqual([[], []]);
+  });
 
   it.each([
     ["9/9 校验宽高比…", []],

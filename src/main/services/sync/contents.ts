@@ -29,7 +29,7 @@ export async function readFiles(root: string, relPaths: string[], ctx: TaskConte
   const files = await runWorkerPool(HASH_WORKERS, relPaths, async (relPath) => {
     ctx.throwIfCancelled();
     const file = await readFile(root, relPath);
-    ctx.progress(++done, relPaths.length, "计算文件哈希…");
+    ctx.progress(++done, relPaths.length, "读取图片…");
     return file;
   });
   return files.filter((file) => file != null);

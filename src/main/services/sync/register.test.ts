@@ -121,7 +121,7 @@ it("archives a file once when two requests bring it at the same time", async () 
   const summaries = await Promise.all([register(stray), register(stray)]);
 
   expect(summaries.flatMap(({ failed }) => failed)).toEqual([
-    { item: stray, error: "文件已入库（哈希重复）：与 A_T_DOG_000005 是同一张图" },
+    { item: stray, error: "文件已入库：与 A_T_DOG_000005 是同一张图" },
   ]);
   expect([archivedFiles(), rowsOf(dbService, "images").length]).toEqual([[stray], 1]);
 });
@@ -153,7 +153,7 @@ describe("a refusal changes no file and no record", () => {
     ["no file", async () => "A_T_000005.png", "文件不存在"],
     ["no item code", () => strayAt("dog.png"), "命名不符合规范"],
     ["an unknown group code", () => strayAt("A/T/狗/A_T_CAT_000005.png"), "未找到对应实体"],
-    ["a copy of an archived design", () => strayAt("A_T_000005.png", 1), "哈希重复"],
+    ["a copy of an archived design", () => strayAt("A_T_000005.png", 1), "文件已入库"],
     ["an archived file that was edited", () => strayAt("A/T/花/A_T_000001.png"), "路径已登记"],
     [
       "a failing database",

@@ -39,7 +39,7 @@ export async function registerFile(requestedPath: string): Promise<{ from: strin
   // Nothing is awaited from the checks to the commit: a second request may be registering the same file.
   const original = ingestRepository.findByHash(hash);
   if (original) {
-    throw new AppError("E_DUPLICATE_CODE", `文件已入库（哈希重复）：与 ${original.name} 是同一张图`);
+    throw new AppError("E_DUPLICATE_CODE", `文件已入库：与 ${original.name} 是同一张图`);
   }
   if (ingestRepository.findByPath(relPath))
     throw new AppError("E_DUPLICATE_CODE", "文件已入库（路径已登记）");

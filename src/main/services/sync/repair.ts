@@ -35,7 +35,7 @@ export async function backfillVectors(
     if (outcome.vectorFailure) break;
     await slice.yieldIfSpent();
     ctx.throwIfCancelled();
-    ctx.progress(index + 1, pending.length, `补向量化 ${index + 1}/${pending.length}…`);
+    ctx.progress(index + 1, pending.length, `识别图片 ${index + 1}/${pending.length}…`);
     const file = away.has(id) ? null : existingFile(root, file_path);
     if (file === null) continue;
     try {

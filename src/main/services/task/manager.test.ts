@@ -288,7 +288,7 @@ describe("the next start", () => {
     }, "removebg");
     const hashing = submit((ctx) => {
       ctx.completed(0, 9);
-      ctx.progress(7, 9, "计算文件哈希…");
+      ctx.progress(7, 9, "读取图片…");
       ctx.throwIfCancelled();
     });
     const partial = submit((ctx) => {

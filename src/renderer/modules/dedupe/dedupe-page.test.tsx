@@ -129,7 +129,7 @@ describe("the review", () => {
   it.each([
     [{}, /^success: 去重任务已完成$/],
     [{ failed: [{ file: "c.png", error: "损坏" }] }, /^error: 去重任务已完成，1 张失败$/],
-    [{ specUpgraded: { rebuilt: 1, failed: 2 } }, /^error: .*2 张失败转待计算/],
+    [{ specUpgraded: { rebuilt: 1, failed: 2 } }, /^error: .*2 张失败/],
   ])("ends a run that reports %j with one toast", async (report, toast) => {
     await openPage();
 

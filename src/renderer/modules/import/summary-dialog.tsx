@@ -57,8 +57,8 @@ export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps
         )}
         <Count label="重复跳过" value={summary.skippedDuplicate} />
         {skippedRatio > 0 && <Count label="宽高比不符跳过" value={skippedRatio} color="text-warning" />}
-        <Count label="向量成功" value={summary.vectorOk} color="text-success" />
-        <Count label="向量待补" value={vectorPending} color={vectorPending > 0 && "text-warning"} />
+        <Count label="已识别" value={summary.vectorOk} color="text-success" />
+        <Count label="待识别" value={vectorPending} color={vectorPending > 0 && "text-warning"} />
         {thumbFailed > 0 && (
           <Count
             label="缩略图失败"

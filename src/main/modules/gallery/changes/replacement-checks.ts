@@ -36,7 +36,7 @@ export async function planReplacement(
 ): Promise<Replacement> {
   const content = await inspectSource(source);
   if (ingestRepository.findByHashExcept(content.fileHash, image.id)) {
-    throw new Error("新图片与库内其他图片重复（哈希相同），请先确认");
+    throw new Error("新图片与库内其他图片重复，请先确认");
   }
   if (!resolveLibraryFile(root, image.filePath)) {
     throw new AppError("E_FS_BAD_PATH", `图片记录中的路径非法，已拒绝替换：${image.filePath.slice(0, 120)}`);

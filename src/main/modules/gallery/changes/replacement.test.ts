@@ -129,7 +129,11 @@ describe("leaves files and record as they were", () => {
         truncateSync(source, Math.round(statSync(source).size / 2));
       },
     ]),
-    ["it is another design", "哈希相同", async () => (source = join(root, await archiveDesign({ id: 2 })))],
+    [
+      "it is another design",
+      "与库内其他图片重复",
+      async () => (source = join(root, await archiveDesign({ id: 2 }))),
+    ],
     [
       "the stored path leads out",
       "图片记录中的路径非法",

@@ -123,7 +123,7 @@ export class LocalMatcher {
       .map(({ entry, distance }) => ({
         ...hitOn(entry, distance <= phashHigh),
         source: "phash",
-        label: `与风险库图片构图近似（pHash 距离 ${distance}）`,
+        label: "与风险库图片构图近似",
         similarity: 1 - distance / HASH_BITS,
       }));
   }
@@ -136,7 +136,7 @@ export class LocalMatcher {
       .flatMap(({ entryId, similarity }) => {
         const entry = this.entryById.get(entryId);
         if (!entry) return [];
-        const label = "与风险库图片视觉近似（CLIP 向量）";
+        const label = "与风险库图片视觉近似";
         return { ...hitOn(entry, similarity >= vectorHigh), source: "vector", label, similarity };
       });
   }

@@ -62,7 +62,7 @@ it("writes a row for each finding, and one for a design without any", async () =
   expect(result).toEqual({ filePath: join(outputDir, "侵权检测_2026-03-01-08-05-09.csv"), rows: 3 });
   expect(readFileSync(result.filePath, "utf8").split("\r\n")).toEqual([
     "\uFEFF文件,SHA-256,结论,覆盖度,人工复核,命中来源,风险等级,命中分类,命中标签,命中条目,相似度,置信度,命中描述,提示项",
-    '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,CLIP 向量,高风险,商标,近似,勾,95.2%,,,文件名关键词：词；提示：低',
+    '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,视觉近似,高风险,商标,近似,勾,95.2%,,,文件名关键词：词；提示：低',
     '"a,""b"".png",1,高风险,本地 + 云端,已确认有风险,云端审核,中风险,future,x,,,87.5%,"甲\n乙",文件名关键词：词；提示：低',
     "'=c.png,2,未检测,未检测,待人工确认,,,,,,,,,",
   ]);

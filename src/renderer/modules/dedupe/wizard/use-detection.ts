@@ -83,7 +83,7 @@ async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResul
 function announceFinish(result: DedupeResultV2): void {
   const { rebuilt = 0, failed = 0 } = result.specUpgraded ?? {};
   if (failed > 0) {
-    toastError(`图库向量升级完成：${rebuilt} 张已重建，${failed} 张失败转待计算（可执行同步盘点补齐）`);
+    toastError(`图库已重新识别：${rebuilt} 张完成，${failed} 张失败（执行「同步盘点」可补齐）`);
   }
   const text = terminalToastText({ status: "finished", type: "dedupe", result });
   if (result.failed.length > 0) toastError(text);

@@ -40,7 +40,7 @@ export function OptionsBlock({ options, status, cost, imageCount, disabled, onCh
       <Checkbox {...bind("local")}>
         {localCheckLabel(status.recognisesInCloud)}
         <span className={NOTE}>
-          {`精确哈希 + 感知构图(pHash) + CLIP 视觉向量 + 文件名关键词。当前风险库共 ${formatCount(riskCount)} 条`}
+          {`按完全相同、构图近似、视觉近似和文件名关键词比对。当前风险库共 ${formatCount(riskCount)} 条`}
           {riskCount === 0 && <span className="text-warning">，不开云端时结论只能是「未检测」</span>}。
         </span>
       </Checkbox>
@@ -128,7 +128,7 @@ function PresetCards({
           <span className="block text-xs text-gray-400">{hint}</span>
           <span
             className={NOTE}
-          >{`pHash ≤ ${INFRINGEMENT_PRESETS[preset].phashThreshold} · 向量 ≥ ${INFRINGEMENT_PRESETS[preset].vectorThreshold}`}</span>
+          >{`构图差异 ≤ ${INFRINGEMENT_PRESETS[preset].phashThreshold} · 视觉相似度 ≥ ${INFRINGEMENT_PRESETS[preset].vectorThreshold}`}</span>
         </button>
       ))}
     </fieldset>

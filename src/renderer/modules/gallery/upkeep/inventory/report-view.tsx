@@ -17,7 +17,7 @@ export function ReportView(props: ReportViewProps) {
     <>
       {focusPaths.length > 0 && <RestoredFiles {...props} />}
       {report.vectorFailure && (
-        <Notice tone="warning" title="识别服务不可用，部分图片还没有向量">
+        <Notice tone="warning" title="识别服务不可用，部分图片还没有识别">
           {`${report.vectorFailure}。请在「设置」中检查识别模型，之后再盘点一次即可补齐。`}
         </Notice>
       )}
@@ -51,7 +51,7 @@ export function hasDifferences(report: SyncReport): boolean {
 function repairsOf({ editedCount, vectorBackfilled, thumbsRepaired }: SyncReport): string[] {
   return [
     editedCount > 0 && `${editedCount} 张图片在文件夹里改过，图库已更新为新内容。`,
-    vectorBackfilled > 0 && `已为 ${vectorBackfilled} 张未向量化的图片补充向量。`,
+    vectorBackfilled > 0 && `已补识别 ${vectorBackfilled} 张图片。`,
     thumbsRepaired > 0 && `已补生成 ${thumbsRepaired} 张缩略图（WebP 新规格，支持透明底）。`,
   ].filter((line) => line !== false);
 }
@@ -136,7 +136,7 @@ function Differences({ report, resolution: { remove, register, move, trash } }: 
       />
       <Section
         title="路径变更"
-        hint="文件哈希相同但位置变化，更新数据库路径"
+        hint="图片没变，只是换了位置；处理后会更新图库记录"
         color="text-accent"
         rows={report.moved}
         ticks={move}
