@@ -14,13 +14,14 @@ parentPort?.on("message", (/** @type {ReadRequest} */ request) => {
 });
 
 /** @param {ReadRequest} request */
-function read({ driverPath, databasePath, sql, params, shape }) {
+function read({ driverPath, extensionPath, databasePath, sql, params, shape }) {
   /** @type {typeof import("better-sqlite3")} */
   const Database = require(driverPath);
   // Opened for each request, which takes a millisecond: whoever closes the file last has to be able to write it.
   const database = new Database(databasePath, { readonly: true });
   try {
     database.pragma("cache_size = -65536");
+    database.loadExtension(extensionPath);
     database.function("text_matches", { deterministic: true }, textMatches);
     return database
       .prepare(sql)

@@ -117,7 +117,7 @@ describe("searching", () => {
     { scopeSize: 30, k: 5 },
     { scopeSize: 1500, k: 60 },
     { scopeSize: 1500, k: 5000 },
-  ])("finds the best $k within $scopeSize ids as comparing them all would", ({ scopeSize, k }) => {
+  ])("finds the best $k within $scopeSize ids as comparing them all would", async ({ scopeSize, k }) => {
     const store = openStore(range(2500));
     const query = randomVector(3);
     const evenIds = range(scopeSize).map((n) => 2 * n);
@@ -126,6 +126,9 @@ describe("searching", () => {
       .map((imageId) => ({ imageId, similarity: cosineSimilarity(query, randomVector(imageId)) }))
       .sort((a, b) => b.similarity - a.similarity);
 
-    expect(store.searchWithin(query, evenIds, k)).toEqual({ hits: all.slice(0, k), compared: all.length });
+    expect(await store.searchWithin(query, evenIds, k)).toEqual({
+      hits: all.slice(0, k),
+      compared: all.length,
+    });
   });
 });

@@ -38,13 +38,17 @@ export class SqliteVecStore implements VectorStore {
       .all(toBlob(vec), Math.min(k, MAX_NEIGHBOURS));
   }
 
-  searchWithin(vec: Float32Array, imageIds: readonly number[], k: number): ScopedSearchResult {
+  async searchWithin(vec: Float32Array, imageIds: readonly number[], k: number): Promise<ScopedSearchResult> {
     if (imageIds.length <= SMALL_SCOPE || k > MAX_NEIGHBOURS) {
-      const vectors = this.getMany(imageIds);
-      return { hits: rank(vec, vectors).slice(0, k), compared: vectors.size };
+      const hits: VectorSearchResult[] = [];
+      for await (const vectors of this.readSlices(imageIds)) hits.push(...rank(vec, vectors));
+      return { hits: hits.sort(bySimilarity).slice(0, k), compared: hits.length };
     }
-    const nearest = this.getMany(this.findNearestIds(vec, imageIds, k));
-    return { hits: rank(vec, nearest), compared: this.countAmong(imageIds) };
+    const [nearestIds, compared] = await Promise.all([
+      this.findNearestIds(vec, imageIds, k),
+      this.countAmong(imageIds),
+    ]);
+    return { hits: rank(vec, this.getMany(nearestIds)), compared };
   }
 
   getMany(imageIds: readonly number[]): Map<number, Float32Array> {
@@ -139,24 +143,23 @@ export class SqliteVecStore implements VectorStore {
     for (const { imageId, vec } of byImageId(items).values()) insert.run(toRowId(imageId), toBlob(vec));
   }
 
-  private findNearestIds(vec: Float32Array, imageIds: readonly number[], k: number): number[] {
-    return this.dbService.connection
-      .prepare<[Buffer, number, string], number>(`
-        SELECT rowid FROM vec_embeddings
-        WHERE embedding MATCH ? AND k = ? AND rowid IN (SELECT value FROM json_each(?))`)
-      .pluck()
-      .all(toBlob(vec), k, JSON.stringify(imageIds));
+  private findNearestIds(vec: Float32Array, imageIds: readonly number[], k: number): Promise<number[]> {
+    return this.dbService.connection.readAside(
+      `SELECT rowid FROM vec_embeddings
+      WHERE embedding MATCH @vec AND k = @k AND rowid IN (SELECT value FROM json_each(@ids))`,
+      { vec: toBlob(vec), k, ids: JSON.stringify(imageIds) },
+      "value",
+    );
   }
 
-  private countAmong(imageIds: readonly number[]): number {
+  private async countAmong(imageIds: readonly number[]): Promise<number> {
     // sqlite-vec lists its row ids in a plain table, which answers several times faster than the virtual one.
-    const count = this.dbService.connection
-      .prepare<[string], number>(
-        "SELECT count(*) FROM vec_embeddings_rowids WHERE rowid IN (SELECT value FROM json_each(?))",
-      )
-      .pluck()
-      .get(JSON.stringify(imageIds));
-    return count ?? 0;
+    const [count = 0] = await this.dbService.connection.readAside<number>(
+      "SELECT count(*) FROM vec_embeddings_rowids WHERE rowid IN (SELECT value FROM json_each(@ids))",
+      { ids: JSON.stringify(imageIds) },
+      "value",
+    );
+    return count;
   }
 }
 
@@ -190,5 +193,9 @@ function rank(query: Float32Array, vectors: Map<number, Float32Array>): VectorSe
   return Array.from(vectors, ([imageId, vec]) => ({
     imageId,
     similarity: cosineSimilarity(query, vec),
-  })).sort((a, b) => b.similarity - a.similarity);
+  })).sort(bySimilarity);
+}
+
+function bySimilarity(a: VectorSearchResult, b: VectorSearchResult): number {
+  return b.similarity - a.similarity;
 }

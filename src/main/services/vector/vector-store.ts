@@ -32,7 +32,7 @@ export interface VectorStore {
   /** The `k` nearest vectors of the whole library, nearest first; at most 4096. */
   searchTopK(vec: Float32Array, k: number): VectorSearchResult[];
   /** The `k` nearest among the given images, each with its exact dot product. */
-  searchWithin(vec: Float32Array, imageIds: readonly number[], k: number): ScopedSearchResult;
+  searchWithin(vec: Float32Array, imageIds: readonly number[], k: number): Promise<ScopedSearchResult>;
   /** Images without a vector are absent. A thousand take 10 ms or more: read long lists in slices. */
   getMany(imageIds: readonly number[]): Map<number, Float32Array>;
   /** `getMany` for any number of images, in slices by rising id, leaving the thread free for other work. */

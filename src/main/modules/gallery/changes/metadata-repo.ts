@@ -85,7 +85,7 @@ export function setUnavailable(ids: readonly number[], unavailable: boolean): vo
 function homeCodesOfReuses(codes: string[]): Map<string, string> {
   const rows = dbService.connection
     .prepare<[string], { code: string; homeCode: string }>(`
-      SELECT p.code, i.name AS homeCode FROM placements p CROSS JOIN images i ON i.id = p.image_id
+      SELECT p.code, i.name AS homeCode FROM placements p NOT INDEXED CROSS JOIN images i ON i.id = p.image_id
       WHERE p.origin = 'reuse' AND p.status = 'active' AND p.code IN (SELECT value FROM json_each(?))
       GROUP BY p.code HAVING count(*) = 1`)
     .all(JSON.stringify(codes));

@@ -22,7 +22,7 @@ export async function searchByImage(request: ImageSearchQuery): Promise<ImageSea
 
   const filter = { ...filters, groupId: isGiven(filters.categoryId) ? groupId : undefined };
   const count = Math.max(1, Math.floor(limit ?? DEFAULT_LIMIT));
-  const { hits, compared } = vectorStore.searchWithin(query, await listEmbeddedIds(filter), count);
+  const { hits, compared } = await vectorStore.searchWithin(query, await listEmbeddedIds(filter), count);
   const similarities = new Map(
     hits
       .filter(({ similarity }) => similarity >= (minSimilarity ?? DEFAULT_MIN_SIMILARITY))

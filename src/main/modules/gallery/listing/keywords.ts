@@ -23,7 +23,7 @@ export function matchKeywords(search: string, scope: Scope): Clause | null {
     sql: `(
       text_matches(concat_ws(${BETWEEN_COLUMNS}, ${SEARCHED_COLUMNS.map((column) => `i.${column}`)}), @words)
       OR i.id IN (
-        SELECT p.image_id FROM placements p
+        SELECT p.image_id FROM placements p NOT INDEXED -- the index lacks the codes, so a scan is ten times quicker
         WHERE p.origin = 'reuse' AND p.status = 'active' AND ${scopeCondition(scope) ?? "true"}
           AND text_matches(p.code, @words)
       )
