@@ -4,6 +4,7 @@ import { openTestDb, useLibraryRoot } from "@kit/db";
 import { fillDiskDuringNextCopy } from "@kit/full-disk";
 import { tempDir } from "@kit/temp";
 import { readTree, writeTree } from "@kit/tree";
+import { dbService } from "@main/services/db";
 import { settingsService } from "@main/services/settings";
 import { beforeEach, expect, it, vi } from "vitest";
 import { galleryRepository as gallery } from "../repository";
@@ -62,6 +63,21 @@ it("exports by name, over an earlier copy", async () => {
 
   expect(result).toMatchObject({ exported: 2, notFound: ["nobody"] });
   expect(readTree(outputDir)).toEqual({ "A_T_000001.png": "one" });
+});
+
+it("replaces no design of the library, and none of the same export", async () => {
+  const root = settingsService.getAll().libraryRoot;
+  const stray = { "A_T_000001.png": "a design without a record", "A_T_000002.jpg": "two" };
+  writeTree(root, stray);
+  dbService.connection.exec("UPDATE images SET file_path = 'A_T_000002.jpg' WHERE id = 2");
+  await gallery.exportImages({ outputDir: root, ids: [1, 2] });
+  expect(readTree(root)).toEqual({ ...stray, "A_T_000001_2.png": "one", "one.png": "one", two: "two" });
+
+  dbService.connection.exec("UPDATE placements SET code = 'B_T_000009', store_id = 2, group_id = 2");
+  writeTree(root, { "two.png": "two" });
+  dbService.connection.exec("UPDATE images SET file_path = 'two.png' WHERE id = 2");
+  await gallery.exportImages({ outputDir, ids: [1, 2], scope: { storeId: 2 } });
+  expect(readTree(outputDir)).toEqual({ "B_T_000009.png": "one", "B_T_000009_2.png": "two" });
 });
 
 it("keeps an old item code with separators inside the folder", async () => {

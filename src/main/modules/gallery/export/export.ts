@@ -1,5 +1,5 @@
-import { extname } from "node:path";
-import { copyAsWritable, pathExists } from "@main/lib/files";
+import { extname, parse } from "node:path";
+import { pathExists } from "@main/lib/files";
 import { OutputFolder } from "@main/modules/batch";
 import { assertOwnPicture, assertRootExists, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
@@ -23,6 +23,8 @@ export async function exportImages(request: IpcArgs<"images:export">[0]): Promis
   const output = await OutputFolder.open(outputDir, []);
 
   const entries = ids?.length ? listEntriesByIds(ids, scope ?? {}) : listEntriesByNames(names ?? []);
+  /** By code and design: older libraries may give one code to two, and a list may name one twice. */
+  const copies = new Map<string, string>();
   const paths: string[] = [];
   const notFound: string[] = [];
   const failed: FileFailure[] = [];
@@ -31,7 +33,10 @@ export async function exportImages(request: IpcArgs<"images:export">[0]): Promis
       const source = filePath && resolveLibraryFile(root, filePath);
       if (source && (await pathExists(source))) {
         await assertOwnPicture(root, filePath);
-        paths.push(await exportOne(source, exportName, output));
+        const key = `${exportName}\n${filePath}`;
+        const path = copies.get(key) ?? (await exportOne(source, exportName, output));
+        copies.set(key, path);
+        paths.push(path);
       } else {
         // The drive may have gone since the export began.
         assertRootExists(root);
@@ -48,8 +53,9 @@ export async function exportImages(request: IpcArgs<"images:export">[0]): Promis
 
 async function exportOne(source: string, exportName: string, output: OutputFolder): Promise<string> {
   // Group codes of older versions may hold any character.
-  const name = sanitizeFilename(exportName + (extname(source) || ".jpg"));
-  // Half a design must never lie in the folder that the seller uploads, nor replace an earlier export.
-  await output.create(name, (tempPath) => copyAsWritable(source, tempPath));
+  const { name: stem, ext } = parse(sanitizeFilename(exportName + (extname(source) || ".jpg")));
+  // The folder may be one of the library's, where another design can have the name.
+  const name = output.claimForCopy(stem, ext, source);
+  await output.copy(name, source);
   return output.pathOf(name);
 }
