@@ -79,9 +79,10 @@ async function listEntries(path: string) {
   try {
     return await readdir(path, { withFileTypes: true });
   } catch (error) {
-    throw Object.assign(new Error(`文件夹无法读取：${path}（${errorMessage(error)}）`), {
-      code: errorCode(error),
-    });
+    const code = errorCode(error);
+    // Often expected, and then nothing for the log, into which `errorMessage` writes.
+    const reason = code === "ENOENT" ? "不存在" : errorMessage(error);
+    throw Object.assign(new Error(`文件夹无法读取：${path}（${reason}）`), { code });
   }
 }
 

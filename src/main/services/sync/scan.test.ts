@@ -101,7 +101,7 @@ describe("comparing disk and records", () => {
     const [a, b] = [await archiveDesign({ id: 1 }), await archiveDesign({ id: 2 })];
     for (const [index, path] of [a, b].entries()) {
       truncateSync(join(root, path), 5000);
-      utimesSync(join(root, path), index * 60, index * 60);
+      utimesSync(join(root, path), index * 0.7, 0.123 + index * 0.7);
       const file_hash = await hashService.sha256(join(root, path));
       dbService.connection
         .prepare("UPDATE images SET file_hash = ?, size_bytes = 5000 WHERE id = ?")

@@ -1,8 +1,8 @@
 import type { Stats } from "node:fs";
 import { dbService } from "@main/services/db";
 
-/** exFAT, the file system of most external drives, keeps times to two seconds. */
-const TIME_STEP_MS = 2000;
+/** To which disks round the times of their files. A library may have moved from one to another. */
+const TIME_STEPS_MS = [1, 10, 1000, 2000];
 
 interface FileStamp {
   size_bytes: number;
@@ -20,7 +20,7 @@ class FileStampStore {
       )
       .get(relPath);
     if (!stamp) return undefined;
-    const isUnchanged = stamp.size_bytes === size && Math.abs(stamp.modified_ms - mtimeMs) < TIME_STEP_MS;
+    const isUnchanged = stamp.size_bytes === size && isSameTime(stamp.modified_ms, Math.trunc(mtimeMs));
     return isUnchanged ? stamp.file_hash : null;
   }
 
@@ -29,6 +29,11 @@ class FileStampStore {
       .prepare("INSERT OR REPLACE INTO file_stamps VALUES (?, ?, ?, ?)")
       .run(relPath, size, Math.trunc(mtimeMs), hash);
   }
+}
+
+/** Files that were imported one after the other differ by less than the longest step, and may have equal sizes. */
+function isSameTime(a: number, b: number): boolean {
+  return TIME_STEPS_MS.some((step) => Math.abs(a - b) < step && (a % step === 0 || b % step === 0));
 }
 
 export const fileStampStore = new FileStampStore();
