@@ -57,8 +57,8 @@ async function shakeHands(deps: ServerAppDeps, request: FastifyRequest, reply: F
   }
   const version = Number(queryValue(request, "version"));
   if (Number.isFinite(version) && version > 0 && version !== LAN_API_VERSION) {
-    const older = version < LAN_API_VERSION ? "客户端" : "主机";
-    const message = `客户端 API v${version} 与服务端 v${LAN_API_VERSION} 不兼容，请升级${older}`;
+    const older = version < LAN_API_VERSION ? "这台电脑" : "主机";
+    const message = `这台电脑与主机的 Gravomi 版本不兼容，请升级${older}上的 Gravomi`;
     return refuse(reply, 409, "E_VERSION_MISMATCH", message);
   }
   return {
@@ -81,7 +81,7 @@ function isLocalName(hostname: string): boolean {
 }
 
 function checkToken(token: string | null, request: FastifyRequest, reply: FastifyReply) {
-  if (!token) return refuse(reply, 503, "E_SERVER_NOT_READY", "服务端未就绪（未生成连接令牌）");
+  if (!token) return refuse(reply, 503, "E_SERVER_NOT_READY", "主机未就绪（未生成连接令牌）");
   if (!equalsInConstantTime(request.headers.authorization ?? "", `Bearer ${token}`)) {
     return refuse(reply, 401, "E_UNAUTHORIZED", "令牌无效或缺失");
   }

@@ -42,7 +42,7 @@ it("browses and exports the host's designs, and shows its own again after leavin
   await expect.poll(shapesOf("A_T_DOG_000001")).toEqual([1]);
 
   await openCollaborationTab();
-  await page.getByLabel("服务器地址").fill(address.baseUrl);
+  await page.getByLabel("主机地址").fill(address.baseUrl);
   await page.getByLabel("连接令牌").fill(address.token);
   await page.keyboard.press("Enter");
   await press("确认连接");
@@ -131,7 +131,7 @@ it("tells the user when the host of the last run is gone at the start", async ()
 
   page = await openPage(await startApp({ userData: partner.userData }));
 
-  await page.getByText("上次连接的主机不可达，已切回本机模式：无法连接服务器（检查地址与网络）").waitFor();
+  await page.getByText("上次连接的主机不可达，已切回本机模式：无法连接主机（检查地址与网络）").waitFor();
 });
 
 it("leaves the host and says why when its own library cannot be restored", async () => {
@@ -146,5 +146,5 @@ it("leaves the host and says why when its own library cannot be restored", async
 
   await page.getByText("本机数据恢复失败").waitFor();
   await openCollaborationTab();
-  await page.getByLabel("服务器地址").waitFor();
+  await page.getByLabel("主机地址").waitFor();
 });

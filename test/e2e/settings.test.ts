@@ -312,13 +312,13 @@ it("connects to a host, offers no structure editor there, and returns to the own
   await makeLibrary(app, { storeCodes: ["P"] });
   const page = await openPage(app, { hash: "#/settings" });
   await openView(page, "多人协作");
-  await page.getByLabel("服务器地址").fill(` ${address.baseUrl}/ `);
+  await page.getByLabel("主机地址").fill(` ${address.baseUrl}/ `);
   await openView(page, "图库");
   await openView(page, "多人协作");
   await page.getByLabel("连接令牌").fill(address.token);
   await button(page, "连接").click();
   await button(page, "确认连接").click();
-  await page.getByText("已连接服务器，请先断开连接再恢复本机备份").waitFor();
+  await page.getByText("已连接主机，请先断开连接再恢复本机备份").waitFor();
 
   await openView(page, "图库");
   expect(await page.getByRole("radio").allTextContents()).toEqual(["图库位置"]);

@@ -91,7 +91,7 @@ async function collaboration() {
   await partner.request("first-run:complete-onboarding", {});
   const page = await openPage(partner, { hash: "#/settings", size: WINDOW });
   await page.getByText("多人协作").click();
-  await page.getByLabel("服务器地址").fill("http://192.168.1.10:5231");
+  await page.getByLabel("主机地址").fill("http://192.168.1.10:5231");
   await shoot(page, "manual/step-collab");
   await page.close();
 

@@ -262,7 +262,7 @@ describe("the next start", () => {
     await restart();
     expect([wholeLibrary(), backupFiles(), notices()]).toEqual([own, [], []]);
 
-    const error = "无法连接服务器（检查地址与网络）";
+    const error = "无法连接主机（检查地址与网络）";
     expect(await request("remote:status")).toMatchObject({ mode: "local", error });
     await restart();
     await request("remote:status");

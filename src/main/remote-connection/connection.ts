@@ -41,7 +41,7 @@ export async function join(address: RemoteConnectParams, signal: AbortSignal): P
   const fitsCopy = state.current !== null && state.snapshotActive;
   await importSnapshot(data, signal, { rollBack: !fitsCopy, alongside: () => saveConnection(host) });
   enter(host);
-  logInfo("MAIN", `[remote] 已连接: ${host.baseUrl}（服务端 v${host.serverInfo.appVersion}）`);
+  logInfo("MAIN", `[remote] 已连接: ${host.baseUrl}（主机 v${host.serverInfo.appVersion}）`);
   return announceStatus();
 }
 
@@ -108,7 +108,7 @@ export function stopRemoteHealthCheck(): void {
 export function requireActive(): RemoteConnection {
   if (state.current) return state.current;
   // The pages go on polling the host until they hear that the restore has ended.
-  throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到服务器", { quietLog: state.snapshotActive });
+  throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到主机", { quietLog: state.snapshotActive });
 }
 
 export function inTurn<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {

@@ -1,5 +1,6 @@
 import type { IncomingMessage } from "node:http";
 import { connectionState as state } from "@main/services/connection-state";
+import { logWarn } from "@main/services/logger";
 import { LAN_REMOTE_FORWARD_CHANNELS, type RemoteConnectParams } from "@shared/api";
 import { type AppErrorCode, errorMessage } from "@shared/errors";
 import type { IpcResult } from "@shared/ipc";
@@ -19,14 +20,15 @@ export async function invokeRemote(channel: string, args: unknown[]): Promise<Ip
     return await postInvoke(host, channel, args);
   } catch (error) {
     if (state.current === host) countFailure();
-    return failure("E_REMOTE_UNREACHABLE", `服务端不可达: ${errorMessage(error)}`);
+    logWarn("MAIN", `[remote] ${channel} 未送达主机: ${errorMessage(error)}`);
+    return failure("E_REMOTE_UNREACHABLE", "连不上主机，请检查网络后重试");
   }
 }
 
 /** Without a time limit: an export answers only when its last file is written. */
 export async function postInvoke(host: RemoteConnectParams, channel: string, args: unknown[]) {
   const response = await askHost(host, `/api/invoke/${channel}`, { body: { args } });
-  return envelopeOf(response, Object(await jsonOf(response)), "服务端错误");
+  return envelopeOf(response, Object(await jsonOf(response)), "主机出错");
 }
 
 /** `what` begins the message for a refusal that gives no reason of its own. */

@@ -16,7 +16,7 @@ import { askHost, errorIn, isSuccess, membersOf, PROBE_LIMIT_MS } from "./host-c
 export function normalizeAddress(params: RemoteConnectParams): RemoteConnectParams {
   const baseUrl = params.baseUrl.trim().replace(/\/+$/, "");
   if (!/^https?:\/\//.test(baseUrl)) {
-    throw new AppError("E_REMOTE_BAD_URL", "服务器地址需以 http:// 或 https:// 开头");
+    throw new AppError("E_REMOTE_BAD_URL", "主机地址需以 http:// 或 https:// 开头");
   }
   const token = params.token.trim();
   if (!token) throw new AppError("E_REMOTE_BAD_TOKEN", "请输入连接令牌");
@@ -39,12 +39,15 @@ export async function assertOtherMachine({ baseUrl }: RemoteConnectParams): Prom
 export async function handshake(host: RemoteConnectParams, signal: AbortSignal): Promise<LanHandshakeInfo> {
   const request = { query: { version: LAN_API_VERSION }, idleLimitMs: PROBE_LIMIT_MS, signal };
   const response = await askHost(host, `${LAN_API_PREFIX}/handshake`, request).catch(() => {
-    throw new AppError("E_REMOTE_UNREACHABLE", "无法连接服务器（检查地址与网络）");
+    throw new AppError("E_REMOTE_UNREACHABLE", "无法连接主机（检查地址与网络）");
   });
 
   const body = await membersOf(response);
   if (response.statusCode === 409) {
-    throw new AppError("E_VERSION_MISMATCH", errorIn(body)?.message ?? "API 版本不兼容，请升级客户端");
+    throw new AppError(
+      "E_VERSION_MISMATCH",
+      errorIn(body)?.message ?? "这台电脑与主机的 Gravomi 版本不兼容，请升级这台电脑上的 Gravomi",
+    );
   }
   if (response.statusCode === 401) throw invalidToken();
   if (response.statusCode === 403) {
@@ -65,10 +68,10 @@ export async function handshake(host: RemoteConnectParams, signal: AbortSignal):
 
 export function assertFeatures({ features }: LanHandshakeInfo): void {
   if (!features.includes(LAN_FEATURES.galleryRead)) {
-    throw new AppError("E_REMOTE_UNSUPPORTED", "服务端未开放图库只读能力（版本过旧？）");
+    throw new AppError("E_REMOTE_UNSUPPORTED", "主机的 Gravomi 版本太旧，请升级后重新连接");
   }
   if (!features.includes(LAN_FEATURES.snapshot)) {
-    throw new AppError("E_SNAPSHOT_UNSUPPORTED", "服务端不支持快照同步（请升级服务端）");
+    throw new AppError("E_SNAPSHOT_UNSUPPORTED", "主机的 Gravomi 版本太旧，请升级后重新连接");
   }
 }
 

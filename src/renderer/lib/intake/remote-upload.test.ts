@@ -17,7 +17,7 @@ function connectToHost() {
     },
     "remote:upload-status": ({ stageDir }) => ({ files: folders.get(stageDir) }),
     "remote:upload-file": ({ stageDir, filename }) => {
-      if (refused.has(filename)) throw new Error("服务端不可达");
+      if (refused.has(filename)) throw new Error("连不上主机");
       folders.get(stageDir)!.push({ filename, sizeBytes: 5 });
     },
   });
@@ -87,8 +87,8 @@ it.each([
 
 it("fails when the host cannot say what it holds, and keeps the folder for the next attempt", async () => {
   const { api, session } = connectToHost();
-  api.handlers["remote:upload-status"] = () => Promise.reject(new Error("未连接到服务器"));
+  api.handlers["remote:upload-status"] = () => Promise.reject(new Error("未连接到主机"));
 
-  await expect(remoteUploadAll([item("a.png")], session)).rejects.toThrow("未连接到服务器");
+  await expect(remoteUploadAll([item("a.png")], session)).rejects.toThrow("未连接到主机");
   expect(session.current).toEqual({ stageDir: "/host/1" });
 });

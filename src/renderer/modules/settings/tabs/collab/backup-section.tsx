@@ -55,7 +55,7 @@ export function BackupSection() {
 
 function backupHint(mode: RemoteStatus["mode"] | undefined, backup: RemoteBackupStatus | undefined): string {
   if (!mode) return "正在加载连接状态…";
-  if (mode === "remote") return "已连接服务器，请先断开连接再恢复本机备份";
+  if (mode === "remote") return "已连接主机，请先断开连接再恢复本机备份";
   if (mode === "disconnected") return "连接已失联但仍在重连中，请先断开连接再恢复本机备份";
   if (!backup) return "正在查询备份状态…";
   if (!backup.available) return "没有可恢复的本机备份";

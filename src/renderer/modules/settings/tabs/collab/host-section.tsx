@@ -38,7 +38,7 @@ export function HostSection({ settings }: { settings: AppSettings }) {
           checked={settings.serverModeEnabled}
           onChange={({ target }) => toggleServerMode(target.checked)}
         >
-          开启服务模式（本机作为图库中心节点）
+          开启服务模式（本机作为主机）
         </Checkbox>
         <PortField stored={settings.serverModePort} onSave={saveServerPort} />
       </div>
@@ -48,7 +48,7 @@ export function HostSection({ settings }: { settings: AppSettings }) {
           {status?.token && <Token token={status.token} />}
         </>
       ) : (
-        <Hint>开启后局域网内的伙伴端可扫描到本机，凭连接令牌使用本机图库。</Hint>
+        <Hint>开启后局域网内的协作机可扫描到本机，凭连接令牌使用本机图库。</Hint>
       )}
     </Section>
   );
@@ -84,7 +84,7 @@ function StatusLine({ status }: { status?: LanServerStatus }) {
     const { lanUrl, otherLanUrls } = status;
     return (
       <>
-        <p className="text-xs text-success">{`运行中：${lanUrl}（同一局域网内的伙伴端可连接此地址）`}</p>
+        <p className="text-xs text-success">{`运行中：${lanUrl}（同一局域网内的协作机可连接此地址）`}</p>
         {otherLanUrls.length > 0 && <Hint>{`连不上时，再试这些地址：${otherLanUrls.join("、")}`}</Hint>}
       </>
     );

@@ -9,7 +9,7 @@ it("names the pages whose work would not outlast the connection, before it conne
   installFakeApi();
   for (const id of ["convert", "dedupe:files", "compress:files"]) setPageDirty(id, true);
   render(<PartnerSection />);
-  fireEvent.change(screen.getByLabelText("服务器地址"), { target: { value: "http://host:5231" } });
+  fireEvent.change(screen.getByLabelText("主机地址"), { target: { value: "http://host:5231" } });
   fireEvent.change(screen.getByLabelText("连接令牌"), { target: { value: "token" } });
 
   fireEvent.click(screen.getByRole("button", { name: "连接" }));

@@ -12,12 +12,16 @@ import { useDraft } from "../../use-draft";
 import { SecondaryButton } from "../../widgets";
 
 const PARTNER_CAN = "入库、复用、导出、去重、裁剪、抠图、放大和压缩都可以用";
-const HOST_ONLY = "店铺/品类/分组的编辑、修改或删除图片、标签、回收站和侵权自检只能在服务端做";
+const HOST_ONLY = "店铺/品类/分组的编辑、修改或删除图片、标签、回收站和侵权自检只能在主机上做";
 
 export function PartnerSection() {
   const status = useRemoteStore((state) => state.status);
   return (
-    <Section framed title="连接到服务器（伙伴端）" aside={<Badge tone="info">图库在另一台电脑上</Badge>}>
+    <Section
+      framed
+      title="连接到主机（本机作为协作机）"
+      aside={<Badge tone="info">图库在另一台电脑上</Badge>}
+    >
       {status && isPartnerMachine(status) ? (
         <Connection status={status} />
       ) : (
@@ -40,11 +44,11 @@ function Connection({ status: { mode, baseUrl, serverInfo } }: { status: RemoteS
   return (
     <>
       {mode === "remote" ? (
-        <p className="text-success">{`已连接：${baseUrl}（服务端 v${serverInfo?.appVersion ?? "?"}）`}</p>
+        <p className="text-success">{`已连接：${baseUrl}（主机 v${serverInfo?.appVersion ?? "?"}）`}</p>
       ) : (
         <p className="text-warning">{`失联：${baseUrl}（自动重连中…）`}</p>
       )}
-      <Hint>{`图库数据来自服务端。${PARTNER_CAN}；${HOST_ONLY}。`}</Hint>
+      <Hint>{`图库数据来自主机。${PARTNER_CAN}；${HOST_ONLY}。`}</Hint>
       <div className="flex items-center gap-3">
         <SecondaryButton danger disabled={disconnecting.isPending} onClick={() => setConfirming(true)}>
           断开连接
@@ -59,7 +63,7 @@ function Connection({ status: { mode, baseUrl, serverInfo } }: { status: RemoteS
         onConfirm={disconnecting.start}
         onCancel={() => setConfirming(false)}
       >
-        断开后本机自己的图库会自动恢复，服务端图库不受影响；各页面上未完成的操作不会保留。确认断开吗？
+        断开后本机自己的图库会自动恢复，主机图库不受影响；各页面上未完成的操作不会保留。确认断开吗？
       </ConfirmDialog>
     </>
   );
@@ -75,7 +79,7 @@ function ConnectionForm({ lastError }: { lastError?: string | null }) {
       const status = await invoke("remote:connect", { baseUrl, token });
       useRemoteStore.setState({ status });
       toastSuccess(
-        `已连接：${status.serverInfo?.serverName ?? "服务器"}（v${status.serverInfo?.appVersion ?? "?"}）`,
+        `已连接：${status.serverInfo?.serverName ?? "主机"}（v${status.serverInfo?.appVersion ?? "?"}）`,
       );
     }),
   );
@@ -85,8 +89,8 @@ function ConnectionForm({ lastError }: { lastError?: string | null }) {
       <HostScan onChoose={setBaseUrl} />
       <InlineForm className="flex gap-2" onSubmit={() => setConfirming(true)}>
         <TextField
-          aria-label="服务器地址"
-          placeholder={`服务器地址，如 http://192.168.1.10:${DEFAULT_LAN_PORT}`}
+          aria-label="主机地址"
+          placeholder={`主机地址，如 http://192.168.1.10:${DEFAULT_LAN_PORT}`}
           value={baseUrl}
           onChange={(event) => setBaseUrl(event.target.value)}
         />
@@ -108,17 +112,17 @@ function ConnectionForm({ lastError }: { lastError?: string | null }) {
         </Button>
       </InlineForm>
       {lastError && <p className="text-xs text-danger wrap-anywhere">{`上次连接失败：${lastError}`}</p>}
-      <Hint>连接后本机改用服务端的图库，可以入库和复用；本机自己的图库会先备份，断开后自动恢复。</Hint>
+      <Hint>连接后本机改用主机的图库，可以入库和复用；本机自己的图库会先备份，断开后自动恢复。</Hint>
       <ConfirmDialog
         open={isConfirming}
-        title="连接到服务器"
+        title="连接到主机"
         confirmText="确认连接"
         onConfirm={connecting.start}
         onCancel={() => setConfirming(false)}
       >
         连接后：
         <ul className="my-2 list-disc pl-5">
-          <li>本机改用服务端的图库；本机自己的图库数据会先备份，断开后自动恢复</li>
+          <li>本机改用主机的图库；本机自己的图库数据会先备份，断开后自动恢复</li>
           <li>{PARTNER_CAN}</li>
           <li>{HOST_ONLY}</li>
         </ul>
@@ -146,7 +150,7 @@ function HostScan({ onChoose }: { onChoose: (baseUrl: string) => void }) {
       setHosts([]);
       const found = await invoke("remote:scan");
       setHosts(found);
-      if (found.length === 0) toastError("未发现局域网内的服务端（请确认服务端已开启服务模式）");
+      if (found.length === 0) toastError("未发现局域网内的主机（请确认主机已开启服务模式）");
     }),
   );
 
