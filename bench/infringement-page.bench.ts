@@ -5,7 +5,7 @@ import { testFinding, testResult, testSummary } from "@kit/infringement-results"
 import { openPage } from "@kit/page";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
-import { riskStore } from "@main/modules/infringement/risk-store";
+import * as riskStore from "@main/modules/infringement/risk-store";
 import { dbService } from "@main/services/db";
 import type { Locator } from "playwright-core";
 import { formatMs, heading, report } from "./tools";

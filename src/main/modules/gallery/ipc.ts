@@ -5,7 +5,7 @@ import { hashService } from "@main/services/hash";
 import { taskManager } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
-import { galleryRepository as gallery } from "./repository";
+import * as gallery from "./repository";
 import { coverService } from "./structure/cover-service";
 
 export function registerGalleryIpc(): void {

@@ -12,7 +12,7 @@ import { dbService } from "@main/services/db";
 import { countDesignsAt, trashBucketName } from "@main/services/library";
 import { SyncTask, syncService } from "@main/services/sync";
 import { beforeEach, expect, it } from "vitest";
-import { galleryRepository as gallery } from "./repository";
+import * as gallery from "./repository";
 
 let root: string;
 

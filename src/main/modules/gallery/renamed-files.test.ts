@@ -10,7 +10,7 @@ import { readTree } from "@kit/tree";
 import { dbService } from "@main/services/db";
 import { ingestRepository } from "@main/services/ingest";
 import { beforeEach, expect, it } from "vitest";
-import { galleryRepository as gallery } from "./repository";
+import * as gallery from "./repository";
 
 let root: string;
 let paths: string[];

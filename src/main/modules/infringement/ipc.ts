@@ -17,7 +17,7 @@ import { previewRiskPackage } from "./packages/preview";
 import { writeBatchReport, writeValidationReport } from "./packages/reports";
 import { rollbackImportBatch } from "./packages/rollback";
 import { reviewGroup, reviewImages, undoGroupReview, undoLatestEvent } from "./review/service";
-import { riskStore } from "./risk-store";
+import * as riskStore from "./risk-store";
 
 const HISTORY_LENGTH = 200;
 

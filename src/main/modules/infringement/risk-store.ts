@@ -1,25 +1,13 @@
-// The tables of the infringement check as the rest of the module sees them. Each subject has a file of plain
-// functions. They belong to this machine alone and are no part of a partner's snapshot.
+// The tables of the infringement check as the rest of the module sees them, as `riskStore`. Each subject has a
+// file of plain functions; two of the same name would be an error of the compiler. They belong to this machine
+// alone and are no part of a partner's snapshot.
 
-import * as detectionBatches from "./detection/detection-batch-repo";
-import * as results from "./detection/result-repo";
-import * as counters from "./library/counter-repo";
-import * as entries from "./library/entry-repo";
-import * as entryWrites from "./library/entry-write-repo";
-import * as matching from "./library/match-repo";
-import { revision } from "./library/revision-repo";
-import * as importBatches from "./packages/import-batch-repo";
-import * as reviewEvents from "./review/review-event-repo";
-
-export const riskStore = {
-  ...entries,
-  ...entryWrites,
-  ...counters,
-  ...matching,
-  ...importBatches,
-  revision,
-
-  ...results,
-  ...detectionBatches,
-  ...reviewEvents,
-};
+export * from "./detection/detection-batch-repo";
+export * from "./detection/result-repo";
+export * from "./library/counter-repo";
+export * from "./library/entry-repo";
+export * from "./library/entry-write-repo";
+export * from "./library/match-repo";
+export { revision } from "./library/revision-repo";
+export * from "./packages/import-batch-repo";
+export * from "./review/review-event-repo";

@@ -11,7 +11,7 @@ import { dbService } from "@main/services/db";
 import { trashBucketName } from "@main/services/library";
 import { vectorStore } from "@main/services/vector";
 import { expect, it, vi } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 const fileOf = (id: number) => `A/T/组1/A_T_${`${id}`.padStart(6, "0")}.png`;
 const trashed = (id: number) => `_trash/${trashBucketName("delete")}/${basename(fileOf(id))}`;

@@ -2,7 +2,7 @@ import { openTestDb, rowsOf } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
 import { dbService } from "@main/services/db";
 import { beforeEach, expect, it } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 const changeLog = () =>
   rowsOf(dbService, "image_change_logs").map((row) => `${row.image_id} ${row.source} ${row.summary}`);

@@ -20,7 +20,7 @@ import { thumbnailService } from "@main/services/thumbnail";
 import { vectorStore } from "@main/services/vector";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 vi.mock("node:fs/promises", { spy: true });
 

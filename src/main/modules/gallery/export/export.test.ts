@@ -7,7 +7,7 @@ import { readTree, writeTree } from "@kit/tree";
 import { dbService } from "@main/services/db";
 import { settingsService } from "@main/services/settings";
 import { beforeEach, expect, it, vi } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 vi.mock("node:fs/promises", { spy: true });
 

@@ -1,6 +1,6 @@
 import { openTestDb, rowsOf } from "@kit/db";
 import { expect, it } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 const link = (image_id: number, label_id: number, source = "manual") => ({ image_id, label_id, source });
 const pair = (image_id: number, label_id: number) => ({ image_id, label_id });

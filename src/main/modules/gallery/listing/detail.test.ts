@@ -4,7 +4,7 @@ import { archiveDesign } from "@kit/archive";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { loggedMessages } from "@kit/log";
 import { expect, it } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 it("gathers names, labels, placements and the newest 100 changes, also without a library root", async () => {
   const changes = Array.from({ length: 150 }, (_, index) => ({

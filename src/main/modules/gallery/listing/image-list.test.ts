@@ -3,7 +3,7 @@ import { openTestDb, useLibraryRoot } from "@kit/db";
 import { useRemoteLibrary } from "@kit/remote";
 import type { ScopeFacet } from "@shared/types";
 import { beforeEach, describe, expect, it } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 import type { ImageQuery } from "./image-filter";
 
 const page = (query: ImageQuery, limit = 10, offset = 0) => gallery.listImages({ ...query, limit, offset });

@@ -8,7 +8,7 @@ import { embeddingService } from "@main/services/embedding";
 import { vectorStore } from "@main/services/vector";
 import type { ImageSearchQuery } from "@shared/ipc";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 
 const search = (query: Partial<ImageSearchQuery>) =>
   gallery.searchByImage({ filePath: "query.png", storeId: 1, ...query });

@@ -8,7 +8,7 @@ import { tempDir } from "@kit/temp";
 import { listFiles, readTree, writeTree } from "@kit/tree";
 import { sharp } from "@main/lib/sharp";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 import type { CoverKind } from "./cover-repo";
 import { coverService } from "./cover-service";
 

@@ -1,7 +1,7 @@
 import { openTestDb, rowsOf } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
 import { describe, expect, it } from "vitest";
-import { galleryRepository as gallery } from "../repository";
+import * as gallery from "../repository";
 import { nextCodeCandidate } from "../rules";
 
 const BLEED = { top: 1, right: 2, bottom: 3, left: 4, mode: "extend" } as const;

@@ -7,7 +7,7 @@ import { AppError, errorMessage } from "@shared/errors";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import { phashHexOf } from "../library/risk-images";
 import { reopenIfOverruled } from "../review/service";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import {
   type CloudEvidence,
   completeCloudEvidence,

@@ -4,7 +4,7 @@ import { hashService } from "@main/services/hash";
 import { settingsService } from "@main/services/settings";
 import { runWorkerPool } from "@main/services/task";
 import type { InfringementCostPreview, InfringementCostPreviewParams } from "@shared/types";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { versionOf } from "./design-file";
 import type { CachedInfringementResult } from "./result-repo";
 import { hasHighLocal, missingServices } from "./rules";

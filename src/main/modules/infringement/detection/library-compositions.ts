@@ -2,7 +2,7 @@ import { availableParallelism } from "node:os";
 import { computeCompositions } from "@main/services/hash";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { locatePicture } from "../library/moved-pictures";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 
 /** Gives each entry, once, the compositions of its picture. One that cannot be read is tried again next time. */
 export async function updateLibraryCompositions(ctx: TaskContext): Promise<void> {

@@ -2,7 +2,7 @@ import { embeddingService, type VectorSpace } from "@main/services/embedding";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { locatePicture } from "../library/moved-pictures";
 import { embedEntry } from "../library/risk-images";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 
 const WORKERS = 2;
 

@@ -15,7 +15,7 @@ import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
 import type { RiskMatchEntry, RiskVectorHit } from "../library/match-repo";
 import { embedWithSpace } from "../library/risk-images";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { contentFinding, hitOn, referenceTo } from "./local-findings";
 import { bytesOnlyNote, localFailureNote } from "./rules";
 

@@ -2,7 +2,7 @@
 
 import { taskManager } from "@main/services/task";
 import type { InfringementResultItem, InfringementSummary } from "@shared/types";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { asOfNow } from "./as-of-now";
 import { judgeAnswersAnew } from "./cloud-evidence";
 import { countItems, includesCloud } from "./rules";

@@ -27,7 +27,7 @@ import { computePHash, hashService, phashToHex } from "@main/services/hash";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import sharp from "sharp";
 import { beforeEach, describe, expect, it } from "vitest";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { DesignFile } from "./design-file";
 import { InfringementTask } from "./task";
 

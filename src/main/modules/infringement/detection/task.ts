@@ -5,7 +5,7 @@ import { settingsService } from "@main/services/settings";
 import { runWorkerPool, type Task, type TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
 import type { InfringementParams, InfringementSummary } from "@shared/types";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { Checker } from "./checker";
 import type { Moderation } from "./cloud-evidence";
 import { updateLibraryCompositions } from "./library-compositions";

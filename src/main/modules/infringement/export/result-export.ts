@@ -16,7 +16,7 @@ import type {
 } from "@shared/types";
 import { asOfNow } from "../detection/as-of-now";
 import { DesignFile } from "../detection/design-file";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { RESULT_HEADERS, resultRows } from "./result-csv";
 
 type ExportedImage = InfringementExportImagesParams["items"][number];

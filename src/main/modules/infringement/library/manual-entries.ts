@@ -6,7 +6,7 @@ import { hashService } from "@main/services/hash";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorMessage } from "@shared/errors";
 import type { RiskEntry, RiskManualCreate, RiskTextCreate } from "@shared/types";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { embedEntry, phashHexOf, requireRiskLibraryRoot, stageRiskImage } from "./risk-images";
 import { cleanKeywords, isRiskCategory } from "./rules";
 

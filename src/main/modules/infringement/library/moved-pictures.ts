@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { pathExists } from "@main/lib/files";
 import { hashService } from "@main/services/hash";
 import type { InfringementSummary, Page, RiskEntry } from "@shared/types";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { riskLibraryRoot } from "./risk-images";
 
 /** Where an entry's picture lies now: at its stored path, or under the present folder. Null when nowhere. */

@@ -10,7 +10,7 @@ import { AppError, errorMessage } from "@shared/errors";
 import { replaceForbiddenCharacters } from "@shared/filename";
 import type { RiskCategory, RiskSource } from "@shared/types";
 import { shell } from "@shell/index";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 
 interface StageRequest {
   root: string;

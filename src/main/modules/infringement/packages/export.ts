@@ -8,7 +8,7 @@ import { dedupeFilename, FilenameSet } from "@main/services/staging";
 import { sanitizeFilename } from "@shared/filename";
 import type { RiskEntry, RiskPackageExportResult, RiskPackageManifest } from "@shared/types";
 import { locatePicture } from "../library/moved-pictures";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { emptyManifest } from "./manifest";
 import { MANIFEST_FILE } from "./paths";
 

@@ -1,6 +1,6 @@
 import type { RiskEntry } from "@shared/types";
 import { isReviewSampleRef } from "../library/rules";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import type { ParsedRiskRecord } from "./record";
 
 export interface Counterpart {

@@ -3,7 +3,7 @@ import { dbService } from "@main/services/db";
 import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
 import { embedEntry, phashHexOf, stageRiskImage } from "../library/risk-images";
 import { shouldReplaceVerdict } from "../library/rules";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { findCounterpart } from "./identity";
 import type { ParsedRiskRecord } from "./record";
 import { exportedSwitchesOf, switchesOn } from "./switches";

@@ -3,7 +3,7 @@ import { runWorkerPool, type Task, type TaskContext } from "@main/services/task"
 import { AppError, errorMessage } from "@shared/errors";
 import type { RiskPackageImportRequest, RiskPackageImportSummary } from "@shared/types";
 import { requireRiskLibraryRoot } from "../library/risk-images";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { ImportBatch, type Outcome } from "./import-batch";
 import { isError, issueText } from "./issues";
 import { allIssues, type ParsedRiskPackage, parseRiskPackage } from "./parse";

@@ -10,7 +10,7 @@ import { tempDir } from "@kit/temp";
 import { settingsService } from "@main/services/settings";
 import { shell } from "@shell/index";
 import { beforeEach, expect, it } from "vitest";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { RiskPackageImportTask } from "./import-task";
 import { discardUnpackedPackages } from "./open";
 

@@ -5,7 +5,7 @@ import { writeFileAtomically } from "@main/lib/files";
 import { fsGuardService } from "@main/services/fs-guard";
 import { AppError } from "@shared/errors";
 import type { RiskPackagePreview } from "@shared/types";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 
 export function writeValidationReport(outputDir: string, preview: RiskPackagePreview) {
   const { packagePath, manifest, canImport, summary, issues } = preview;

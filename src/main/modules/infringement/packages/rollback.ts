@@ -1,7 +1,7 @@
 import { forEachInSlices } from "@main/lib/time-slice";
 import { AppError } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { isBeingImported } from "./import-task";
 
 /**

@@ -8,7 +8,7 @@ import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementResultItem } from "@shared/types";
 import type { InsertRiskEntry } from "../library/entry-write-repo";
 import { phashHexOf, riskLibraryRoot, stageRiskImage } from "../library/risk-images";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 
 export interface Deposit {
   /** Null when the library holds the design already. */

@@ -2,7 +2,7 @@
 
 import type { InfringementFinding, InfringementResultItem, RiskEntry } from "@shared/types";
 import { reviewSampleRef } from "../library/rules";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import type { Deposit } from "./deposit";
 import type { CloudFalsePositive, ReviewEffects } from "./review-event-repo";
 

@@ -15,7 +15,7 @@ import type {
 } from "@shared/types";
 import { isOverruled } from "../detection/as-of-now";
 import { embedEntry } from "../library/risk-images";
-import { riskStore } from "../risk-store";
+import * as riskStore from "../risk-store";
 import { prepareDeposit } from "./deposit";
 import { applyRisk, applySafe, reverseEffects, withdrawEntries } from "./effects";
 import type { ReviewEffects, ReviewEventDetail } from "./review-event-repo";
