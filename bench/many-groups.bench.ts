@@ -8,8 +8,6 @@ import type { Locator } from "playwright-core";
 import { formatMs, heading, report } from "./tools";
 
 const GROUP_COUNT = 2000;
-const FIRST = "[title=分组0001]";
-const FIRST_WITH_7 = "[title=分组0007]";
 
 const app = await startApp({ userData: prepareGroups() });
 await app.request("settings:set", { libraryRoot: tempDir() });
@@ -17,7 +15,6 @@ await app.request("first-run:complete-onboarding", {});
 const page = await openPage(app, { hash: "#/gallery", size: { width: 1366, height: 768 } });
 page.setDefaultTimeout(120_000);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
-const tree = page.getByRole("list", { name: "图库结构" });
 
 heading(`Pages: ${GROUP_COUNT} groups in one category, at 1366 × 768 and a quarter of the speed`);
 await button("店铺A").click();
@@ -25,20 +22,17 @@ await button("品类T").waitFor();
 const session = await page.context().newCDPSession(page);
 await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
 
-await reportStep("the category's cards", button("品类T"), FIRST);
-await reportStep("  a letter typed above them", page.getByLabel("搜索分组"), FIRST_WITH_7, "7");
-await reportStep("  the letter taken back", page.getByLabel("搜索分组"), FIRST, "");
-// Named by its text: looking through the roles of thousands of cards takes the driver minutes.
-await reportStep(
-  "the filter by group",
-  page.getByLabel("筛选").getByText("分组"),
-  `section section ${FIRST}`,
-);
+const CARDS = "[aria-label=分组]";
+await reportStep("the category's cards", button("品类T"), CARDS);
+await reportStep("  a letter typed above them", page.getByLabel("搜索分组"), CARDS, "7");
+// By its text: to go through the roles of thousands of cards takes the driver minutes.
+await reportStep("the filter by group", page.getByLabel("筛选").getByText("分组"), "[aria-label^=在]");
+
+const TREE = "[aria-label=图库结构]";
 await page.evaluate(() => window.location.assign("#/settings?edit=category&categoryId=1"));
-await tree.getByTitle("分组0001").waitFor();
-await tree.getByLabel("收起").last().click();
-await reportStep("the branch in the settings' tree", tree.getByLabel("展开"), FIRST);
-await reportStep("  a letter typed above it", page.getByLabel("搜索店铺"), FIRST_WITH_7, "7");
+await page.locator(TREE).getByLabel("收起").last().click();
+await reportStep("the branch in the settings' tree", page.locator(TREE).getByLabel("展开"), TREE);
+await reportStep("  a letter typed above it", page.getByLabel("搜索店铺"), TREE, "7");
 
 function prepareGroups(): string {
   const { userDataDir } = installTestShell().info;
@@ -55,28 +49,25 @@ function prepareGroups(): string {
   return userDataDir;
 }
 
-/** Clicks the control or types into it, until `shown` is the first group on the screen. */
-async function reportStep(what: string, control: Locator, shown: string, text?: string): Promise<void> {
+/** Clicks the control or types a digit into it, until the area begins with the first group or the first match. */
+async function reportStep(what: string, control: Locator, area: string, digit?: string): Promise<void> {
   await page.waitForTimeout(500);
   const ms = await control.evaluate(
-    async (element: HTMLElement, { shown, text }) => {
+    async (element: HTMLElement, { area, digit }) => {
       const start = performance.now();
-      if (text === undefined) element.click();
-      else {
+      if (digit) {
         // React does not notice a value that is set through the element's own property.
-        Reflect.set(Object.getPrototypeOf(element), "value", text, element);
+        Reflect.set(Object.getPrototypeOf(element), "value", digit, element);
         element.dispatchEvent(new Event("input", { bubbles: true }));
-      }
-      const isShown = () => {
-        const scope = shown.replace(/\S+$/, "[title^=分组0]");
-        return document.querySelector(scope)?.matches(shown);
-      };
+      } else element.click();
+
+      const firstGroup = () => document.querySelector<HTMLElement>(`${area} [title^=分组0]`)?.title;
       do await new Promise(requestAnimationFrame);
-      while (!isShown());
+      while (firstGroup() !== `分组000${digit ?? 1}`);
       await new Promise((resolve) => setTimeout(resolve));
       return performance.now() - start;
     },
-    { shown, text },
+    { area, digit },
   );
   report(what, formatMs(ms));
 }
