@@ -10,6 +10,7 @@ import { collectGarbage, formatMs, heading, measure, report } from "./tools";
 const { storeId, categoryId } = LARGEST_STORE;
 const { taughtMost, taughtWell, widest } = LARGEST_LABELS;
 const page = { limit: 240, offset: 0 };
+const facetScope = { type: "store" as const, ids: [2] };
 /** Of groups that both libraries have. */
 const codes = Array.from({ length: 50 }, (_, index) => `A_T_G${index + 1}_000001`).join("、");
 
@@ -18,6 +19,10 @@ const REQUESTS: [string, () => Promise<unknown>][] = [
   ["the categories of the largest shop", () => request("categories:list", { storeId })],
   ["the groups of its largest category", () => request("groups:list", { storeId, categoryId })],
   ["a page of its designs", () => request("images:list", { storeId, ...page })],
+  [
+    "the files of all its designs",
+    async () => request("images:absolute-paths", { ids: await request("images:list-ids", { storeId }) }),
+  ],
   ["its labels", () => request("labels:list", { storeId })],
   ["its counts for the label filter", () => request("labels:counts", { storeId })],
   ["a page of all designs", () => request("images:list", page)],
@@ -25,6 +30,7 @@ const REQUESTS: [string, () => Promise<unknown>][] = [
   ["all counts for the label filter", () => request("labels:counts", {})],
   ["a search for two words", () => request("images:list", { search: "图案 77，春季", ...page })],
   ["a search for 50 item codes", () => request("images:list", { search: codes, ...page })],
+  ["the designs that another shop uses too", () => request("images:list", { facetScope, ...page })],
   ["a search in the risk list", () => request("risk:list", { search: "品牌7", ...page })],
   ["the trash", () => request("trash:list", {})],
   ["its next page", () => request("trash:list", { offset: 50, limit: 50 })],

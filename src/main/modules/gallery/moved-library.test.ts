@@ -28,7 +28,7 @@ const storedPaths = () => rowsOf(dbService, "images").map(({ file_path }) => fil
 
 it("finds, exports and replaces the designs of a library that comes from Windows", async () => {
   expect(gallery.getImageDetail(1).absolutePath).toBe(join(root, fileOf(1)));
-  expect(gallery.listAbsolutePaths([2])).toEqual([{ id: 2, path: join(root, fileOf(2)) }]);
+  expect(await gallery.listAbsolutePaths([2])).toEqual([{ id: 2, path: join(root, fileOf(2)) }]);
   expect(await gallery.exportImages({ ids: [1, 2], outputDir: tempDir() })).toMatchObject({ exported: 2 });
 
   await gallery.replaceImage(1, await makeImage(join(tempDir(), "new.png"), { seed: 9 }));

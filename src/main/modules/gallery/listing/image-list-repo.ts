@@ -1,3 +1,4 @@
+import { forEachInSlices } from "@main/lib/time-slice";
 import { dbService } from "@main/services/db";
 import { joinStoredPath } from "@main/services/library";
 import type { LabelCountsQuery } from "@shared/ipc";
@@ -68,14 +69,22 @@ export async function listLabelCounts(query: LabelCountsQuery): Promise<LabelCou
   );
 }
 
-export function listAbsolutePaths(ids: readonly number[]): { id: number; path: string | null }[] {
+export async function listAbsolutePaths(
+  ids: readonly number[],
+): Promise<{ id: number; path: string | null }[]> {
+  const paths = await dbService.connection.readAside<string | null>(
+    `SELECT i.file_path FROM json_each(@ids) wanted
+    LEFT JOIN images i ON i.id = wanted.value ORDER BY wanted.key`,
+    { ids: JSON.stringify(ids) },
+    "value",
+  );
   const root = localRoot();
-  return dbService.connection
-    .prepare<[string], { id: number; path: string | null }>(`
-      SELECT wanted.value AS id, i.file_path AS path
-      FROM json_each(?) wanted LEFT JOIN images i ON i.id = wanted.value ORDER BY wanted.key`)
-    .all(JSON.stringify(ids))
-    .map(({ id, path }) => ({ id, path: root && path ? joinStoredPath(root, path) : path }));
+  const images: { id: number; path: string | null }[] = [];
+  await forEachInSlices(ids, (id, index) => {
+    const path = paths[index] ?? null;
+    images.push({ id, path: root && path ? joinStoredPath(root, path) : path });
+  });
+  return images;
 }
 
 /** By rising id, and read as the caller goes on: all rows of a large library at once would block. */

@@ -154,10 +154,10 @@ it("shows a reused image under its code in the scope, with the thumbnail of its 
 it("builds paths on the host's root, on the local one, or on none", async () => {
   const stored = join("A/T/组1/A_T_DOG_000001.png");
   expect((await page({})).items[0]?.thumbPath).toBe("");
-  expect(gallery.listAbsolutePaths([1])).toEqual([{ id: 1, path: stored }]);
+  expect(await gallery.listAbsolutePaths([1])).toEqual([{ id: 1, path: stored }]);
 
   const root = useLibraryRoot();
-  expect(gallery.listAbsolutePaths([9, 1])).toEqual([
+  expect(await gallery.listAbsolutePaths([9, 1])).toEqual([
     { id: 9, path: null },
     { id: 1, path: join(root, stored) },
   ]);
