@@ -15,7 +15,7 @@ export function useCheckStatus(isTabShown: boolean) {
   return {
     cloud: cloud.data,
     recognisesInCloud: useRecognisesInCloud(),
-    riskCount: library.data ?? 0,
+    riskCount: library.data ?? null,
     refresh(): void {
       void cloud.reload();
       void library.reload();

@@ -23,7 +23,7 @@ export function RiskLibraryPanel({ isShown }: { isShown: boolean }) {
   const entries = useEntries(isShown);
   const [subForm, setSubForm] = useState<SubForm | null>(null);
   const [batchRevision, setBatchRevision] = useState(0);
-  const total = entries.page?.total ?? 0;
+  const total = entries.page?.total ?? null;
 
   const toggle = (form: SubForm) => () => setSubForm(subForm === form ? null : form);
   function showChangedBatches(): void {

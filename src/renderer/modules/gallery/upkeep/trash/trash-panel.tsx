@@ -80,10 +80,13 @@ function Paths({ label, paths }: { label: string; paths: string[] }) {
 
 function Footer({ trash, onPurgeAll }: { trash: Trash; onPurgeAll: () => void }) {
   const { entries, total, totalBytes } = trash;
+  const isRead = trash.state === "loaded" || entries.length > 0;
   return (
     <>
       <div className="flex flex-1 flex-wrap items-center gap-x-3 text-xs">
-        <span className="text-gray-400 tabular-nums">{`已显示 ${formatCount(entries.length)} / 共 ${formatCount(total)} 项（${formatFileSize(totalBytes)}）`}</span>
+        {isRead && (
+          <span className="text-gray-400 tabular-nums">{`已显示 ${formatCount(entries.length)} / 共 ${formatCount(total)} 项（${formatFileSize(totalBytes)}）`}</span>
+        )}
         {trash.isTaskRunning && (
           <span className="text-warning">有任务执行中，恢复/清理将在任务结束后可用</span>
         )}
