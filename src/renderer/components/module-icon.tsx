@@ -1,3 +1,4 @@
+import type { IconName } from "@shared/module";
 import { clsx } from "clsx";
 import {
   Book,
@@ -13,6 +14,7 @@ import {
   ShieldCheck,
   SquareActivity,
   Tag,
+  Workflow,
 } from "lucide-react";
 
 const Dedupe = createLucideIcon("dedupe", [
@@ -27,7 +29,7 @@ const Compress = createLucideIcon("compress", [
   ["path", { d: "m9 10 3-3 3 3M9 14l3 3 3-3", key: "chevrons" }],
 ]);
 
-const DRAWINGS: Record<string, LucideIcon> = {
+const DRAWINGS: Record<IconName, LucideIcon> = {
   home: House,
   gallery: LayoutGrid,
   import: Download,
@@ -38,12 +40,15 @@ const DRAWINGS: Record<string, LucideIcon> = {
   compress: Compress,
   removebg: Scissors,
   labels: Tag,
+  workflow: Workflow,
   manual: Book,
   feedback: MessageSquareMore,
   settings: Settings,
 };
 
-export function ModuleIcon({ icon, className = "size-4" }: { icon: string; className?: string }) {
-  const Drawing = DRAWINGS[icon] ?? "span";
+export const MODULE_ICONS = Object.keys(DRAWINGS) as IconName[];
+
+export function ModuleIcon({ icon, className = "size-4" }: { icon: IconName; className?: string }) {
+  const Drawing = DRAWINGS[icon];
   return <Drawing className={clsx("shrink-0", className)} />;
 }

@@ -1,5 +1,5 @@
 import * as icons from "@renderer/components/icons";
-import { ModuleIcon } from "@renderer/components/module-icon";
+import { MODULE_ICONS, ModuleIcon } from "@renderer/components/module-icon";
 import { Tooltip } from "@renderer/components/ui";
 import { Example, type ExampleFamily } from "./example";
 
@@ -7,8 +7,6 @@ export const family: ExampleFamily = { title: "Colour, type and icons", Examples
 
 const GRAY_STEPS = [50, 100, 200, 300, 400, 500, 600, 700, 800, 900, 950];
 const MEANINGS = ["accent", "accent-hover", "success", "danger", "warning", "info", "ai", "reuse"];
-const MODULE_ICONS =
-  "home gallery import dedupe infringement convert superres compress removebg labels manual feedback settings";
 
 function Examples() {
   return (
@@ -48,7 +46,7 @@ function Examples() {
         ))}
       </Example>
       <Example name="ModuleIcon">
-        {MODULE_ICONS.split(" ").map((icon) => (
+        {MODULE_ICONS.map((icon) => (
           <Tooltip key={icon} text={icon}>
             <ModuleIcon icon={icon} />
           </Tooltip>

@@ -10,7 +10,7 @@ export const family: ExampleFamily = { title: "Model downloads", Examples };
 function Examples() {
   const { busyKind, progress, download } = useComponentDownload();
   const card = {
-    icon: "dedupe",
+    icon: "dedupe" as const,
     title: "先下载图片识别组件",
     description: "自动比对新图与图库之间的相似度，找出重复或近似款。下载一次即可离线使用。",
     onDownload: () => download("embedding"),

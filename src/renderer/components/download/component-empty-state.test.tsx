@@ -14,7 +14,14 @@ it.each([
   [{ busy: true, progress: { done: 3 * MIB, total: 2 * MIB } }, "正在下载…3.0 / 2.0 MB", "100"],
   [{ busy: true, progress: { done: 12.5 * MIB, total: 0 } }, "正在下载…12.5 MB", "10"],
 ])("shows for %j the text %j and a bar at %s", (state, text, percent) => {
-  const idle = { icon: "", title: "", description: "", busy: false, progress: null, onDownload() {} };
+  const idle = {
+    icon: "superres" as const,
+    title: "",
+    description: "",
+    busy: false,
+    progress: null,
+    onDownload() {},
+  };
   const { container } = render(<ComponentEmptyState {...idle} {...state} />);
 
   expect({

@@ -2,6 +2,7 @@ import { ModuleIcon } from "@renderer/components/module-icon";
 import { TopBar } from "@renderer/components/top-bar";
 import { Button, Spinner } from "@renderer/components/ui";
 import type { DownloadProgress } from "@shared/ipc";
+import type { IconName } from "@shared/module";
 import type { ReactNode } from "react";
 import { DownloadProgressBar } from "./download-progress-bar";
 
@@ -9,7 +10,7 @@ interface ComponentEmptyStateProps {
   /** The tool's heading, which stays where it is once the tool works. */
   pageTitle?: string;
   /** The tool's, as the sidebar shows it. */
-  icon: string;
+  icon: IconName;
   title: string;
   description: string;
   /** Such as "172MB". */

@@ -29,7 +29,8 @@ function register(id: ModuleId, fields: Partial<AppModuleDefinition> = {}): void
     return <input aria-label={`${id} draft`} data-active={usePageActive(id)} />;
   }
   const component = async () => ({ default: Page });
-  moduleRegistry.register({ id, title: id, icon: id, route: `/${id}`, requires: [], component, ...fields });
+  const definition = { id, title: id, icon: id, route: `/${id}`, awaits: [], follows: [], requires: [] };
+  moduleRegistry.register({ ...definition, component, ...fields });
 }
 
 register("home");

@@ -7,18 +7,19 @@ import { openFeedback, openManual } from "@renderer/lib/navigation/external-link
 import { navigate } from "@renderer/lib/navigation/navigation";
 import { runningTaskCount } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
+import type { IconName } from "@shared/module";
 import { clsx } from "clsx";
 import { ArrowLeftToLine, ArrowRightToLine } from "lucide-react";
 import { SidebarButton } from "./sidebar-button";
 import { SidebarNav } from "./sidebar-nav";
 
-const LINKS = [
+const LINKS: { icon: IconName; text: string; open: () => unknown }[] = [
   { icon: "feedback", text: "问题反馈", open: openFeedback },
   { icon: "manual", text: "使用手册", open: openManual },
   { icon: "settings", text: "设置", open: () => navigate("settings") },
   // The window has no address bar to type this into.
   ...(import.meta.env.MODE === "development"
-    ? [{ icon: "gallery", text: "Shared widgets", open: () => location.assign("#/examples") }]
+    ? [{ icon: "gallery" as const, text: "Shared widgets", open: () => location.assign("#/examples") }]
     : []),
 ];
 

@@ -3,7 +3,6 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { percentDone, type TrackedTask, taskTypeLabel } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
-import type { ModuleId } from "@shared/module";
 import { clsx } from "clsx";
 
 /** The running tasks and those that have just ended, newest first. */
@@ -68,17 +67,9 @@ export function TaskProgressItem({ task, onCancel }: { task: TrackedTask; onCanc
   );
 }
 
-const TYPE_ROUTE: Record<string, ModuleId> = {
-  import: "gallery",
-  dedupe: "dedupe",
-  export: "convert",
-  "rebuild-vectors": "labels",
-  sync: "gallery",
-};
-
 function TaskName({ type }: { type: string }) {
   const label = taskTypeLabel(type);
-  const page = moduleRegistry.get(TYPE_ROUTE[type] ?? "");
+  const page = moduleRegistry.list().find(({ follows }) => follows.some((followed) => followed === type));
   if (!page) return <span className="truncate text-xs font-medium">{label}</span>;
   return (
     <a

@@ -1,4 +1,5 @@
 import { installFakeApi } from "@kit/fake-api";
+import "@renderer/modules";
 import { useImportWorkbench } from "@renderer/modules/import";
 import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { newRunningTask } from "@renderer/stores/task-core";

@@ -4,7 +4,6 @@ import { isPageInUse, usePageDirtyStore } from "@renderer/stores/page-dirty-stor
 import { runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { ModuleId } from "@shared/module";
-import type { TaskType } from "@shared/types";
 
 export const MAX_KEEP_ALIVE = 4;
 
@@ -21,19 +20,9 @@ export function selectKeepAlive<Id>(
   return [...others.filter((id) => !dropped.includes(id)), active];
 }
 
-const MODULE_RUNNING_TASKS: Partial<Record<ModuleId, TaskType[]>> = {
-  gallery: ["import", "sync", "thumbnails"],
-  dedupe: ["dedupe"],
-  convert: ["export"],
-  compress: ["compress"],
-  superres: ["superres"],
-  removebg: ["removebg"],
-  infringement: ["infringement", "risk-import"],
-};
-
 /** Whether unmounting the page now would lose unsaved work or the result of its running task. */
 export function isPageDirty(id: ModuleId): boolean {
-  const ownTypes: string[] = MODULE_RUNNING_TASKS[id] ?? [];
+  const ownTypes: readonly string[] = moduleRegistry.get(id)?.awaits ?? [];
   return (
     usePageDirtyStore.getState().dirty[id] ||
     (id === "gallery" && hasImportDraft()) ||

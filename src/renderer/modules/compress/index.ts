@@ -6,6 +6,8 @@ export const compressModule: AppModuleDefinition = {
   icon: "compress",
   route: "/compress",
   navGroup: "edit",
+  awaits: ["compress"],
+  follows: [],
   requires: [],
   component: async () => ({ default: (await import("./compress-page")).CompressPage }),
 };

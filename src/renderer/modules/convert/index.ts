@@ -6,6 +6,8 @@ export const convertModule: AppModuleDefinition = {
   icon: "convert",
   route: "/convert",
   navGroup: "edit",
+  awaits: ["export"],
+  follows: ["export"],
   requires: [],
   component: async () => ({ default: (await import("./convert-page")).ConvertPage }),
 };

@@ -6,6 +6,8 @@ export const dedupeModule: AppModuleDefinition = {
   icon: "dedupe",
   route: "/dedupe",
   navGroup: "cleanup",
+  awaits: ["dedupe"],
+  follows: ["dedupe"],
   // Without its model the page offers the download, so the entry is never greyed.
   requires: [],
   component: async () => ({ default: (await import("./dedupe-page")).DedupePage }),

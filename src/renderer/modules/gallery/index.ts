@@ -8,6 +8,8 @@ export const galleryModule: AppModuleDefinition = {
   icon: "gallery",
   route: "/gallery",
   navGroup: "library",
+  awaits: ["import", "sync", "thumbnails"],
+  follows: ["import", "sync"],
   requires: [],
   component: async () => ({ default: (await import("./gallery-page")).GalleryPage }),
 };

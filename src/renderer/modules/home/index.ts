@@ -5,6 +5,8 @@ export const homeModule: AppModuleDefinition = {
   title: "工作台",
   icon: "home",
   route: "/home",
+  awaits: [],
+  follows: [],
   requires: [],
   component: async () => ({ default: (await import("./workbench-page")).WorkbenchPage }),
 };

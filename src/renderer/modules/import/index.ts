@@ -12,6 +12,8 @@ export const importModule: AppModuleDefinition = {
   icon: "import",
   route: "/import",
   navHidden: true,
+  awaits: [],
+  follows: [],
   requires: [],
   component: async () => ({ default: () => null }),
 };

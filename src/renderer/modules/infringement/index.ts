@@ -6,6 +6,8 @@ export const infringementModule: AppModuleDefinition = {
   icon: "infringement",
   route: "/infringement",
   navGroup: "cleanup",
+  awaits: ["infringement", "risk-import"],
+  follows: [],
   requires: [],
   component: async () => ({ default: (await import("./infringement-page")).InfringementPage }),
 };

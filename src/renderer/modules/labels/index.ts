@@ -6,6 +6,8 @@ export const labelsModule: AppModuleDefinition = {
   icon: "labels",
   route: "/labels",
   navGroup: "library",
+  awaits: [],
+  follows: ["rebuild-vectors"],
   requires: [],
   component: async () => ({ default: (await import("./labels-page")).LabelsPage }),
 };

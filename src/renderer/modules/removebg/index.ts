@@ -6,6 +6,8 @@ export const removeBgModule: AppModuleDefinition = {
   icon: "removebg",
   route: "/removebg",
   navGroup: "edit",
+  awaits: ["removebg"],
+  follows: [],
   requires: [],
   component: async () => ({ default: (await import("./removebg-page")).RemoveBgPage }),
 };

@@ -6,6 +6,8 @@ export const superResModule: AppModuleDefinition = {
   icon: "superres",
   route: "/superres",
   navGroup: "edit",
+  awaits: ["superres"],
+  follows: [],
   requires: [],
   component: async () => ({ default: (await import("./superres-page")).SuperResPage }),
 };

@@ -9,6 +9,8 @@ export const workflowModule: AppModuleDefinition = {
   icon: "workflow",
   route: "/workflow",
   navHidden: true,
+  awaits: [],
+  follows: [],
   requires: [],
   component: async () => ({ default: (await import("./workflow-page")).WorkflowPage }),
 };
