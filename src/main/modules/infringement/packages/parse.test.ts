@@ -62,6 +62,14 @@ it.each<[PackageRecord, string[]]>([
   expect(records[0]!.issues.map(({ code, field }) => `${code} ${field}`)).toEqual(issues);
 });
 
+it("finds a picture that a Mac has packed under a decomposed name", async () => {
+  const root = writeTree(makeRiskPackage([{ ...IMAGE, image: "é.png".normalize("NFC") }]), {
+    ["images/é.png".normalize("NFD")]: "pixels",
+  });
+
+  expect(await messagesOf(root)).toEqual([]);
+});
+
 it("lists every problem of a record file at once, each with its line", async () => {
   const line = JSON.stringify({
     ...TEXT,

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { readFolder } from "@main/lib/folder";
 import { TimeSlice } from "@main/lib/time-slice";
+import { composed } from "@shared/compare-text";
 import { errorMessage } from "@shared/errors";
 import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
 import { asWritten, isError, issue, MAX_REPORTED, reportTo } from "./issues";
@@ -100,8 +101,8 @@ function refuseRepeatedReference(
 
 async function findLooseImages(root: string, manifest: RiskPackageManifest, records: ParsedRiskRecord[]) {
   const folder = await findInPackage(root, manifest.imageRoot);
-  const referenced = new Set(records.map(({ imageRelative }) => imageRelative));
-  return folder ? (await listImages(folder)).filter((path) => !referenced.has(path)) : [];
+  const referenced = new Set(records.map(({ imageRelative }) => composed(imageRelative ?? "")));
+  return folder ? (await listImages(folder)).filter((path) => !referenced.has(composed(path))) : [];
 }
 
 /** Hidden entries are passed over, and links are not followed. */

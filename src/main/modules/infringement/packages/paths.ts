@@ -12,12 +12,19 @@ export function isSafeRelative(path: string): boolean {
   return !/^[a-z]:/i.test(path) && path.split("/").every((segment) => segment !== "" && segment !== "..");
 }
 
-/** Null when nothing is there, or when a link leads out of the package. */
+/**
+ * Null when nothing is there, or when a link leads out of the package. The record of "é.png" may name it in one
+ * character and the file, packed on a Mac, in two.
+ */
 export async function findInPackage(root: string, ...segments: string[]): Promise<string | null> {
-  const path = join(root, ...segments);
-  if (!(await pathExists(path))) return null;
-  const [realPath, realRoot] = [resolveRealPath(path), resolveRealPath(root)];
-  return realPath && realRoot && isPathInside(realPath, realRoot) ? path : null;
+  const written = join(...segments);
+  for (const relPath of new Set([written, written.normalize("NFC"), written.normalize("NFD")])) {
+    const path = join(root, relPath);
+    if (!(await pathExists(path))) continue;
+    const [realPath, realRoot] = [resolveRealPath(path), resolveRealPath(root)];
+    return realPath && realRoot && isPathInside(realPath, realRoot) ? path : null;
+  }
+  return null;
 }
 
 /** A zip of a few kilobytes may unpack to more than the memory holds. */
