@@ -1,6 +1,7 @@
 import { installTestShell } from "@kit/shell";
+import { runTask } from "@kit/tasks";
 import { galleryRepository } from "@main/modules/gallery";
-import { aiClear, aiRun, aiSuggest } from "@main/modules/labels/labeller";
+import { aiClear, aiSuggest, LabelTask } from "@main/modules/labels/labeller";
 import type { AiRunRequest } from "@shared/types";
 import { buildBigLibrary } from "./big-library";
 import { heading, report, reportLongRun, reportTime } from "./tools";
@@ -16,7 +17,7 @@ function teach(name: string, exampleIds: number[]): number {
 }
 
 async function reportRun(what: string, request: AiRunRequest): Promise<void> {
-  const { applied } = await reportLongRun(what, () => aiRun(request));
+  const { applied } = await reportLongRun(what, () => runTask(new LabelTask(request)));
   report("  links written", applied.toLocaleString("en"));
 }
 

@@ -34,6 +34,7 @@ const TASK_TYPE_LABELS: Record<string, string> = {
   compress: "压缩",
   removebg: "抠图",
   infringement: "侵权自检",
+  "ai-label": "AI 打标",
   "risk-import": "风险数据包导入",
   unknown: "后台",
 } satisfies Record<TaskType | typeof UNKNOWN_TASK_TYPE, string>;

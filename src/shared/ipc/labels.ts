@@ -1,6 +1,5 @@
 import type {
   AiRunRequest,
-  AiRunSummary,
   Label,
   LabelCount,
   LabelSource,
@@ -40,8 +39,8 @@ export interface LabelChannels {
     result: number;
   };
   "labels:ai-suggest": { args: [{ imageId: number; limit?: number }]; result: LabelSuggestion[] };
-  /** Answers when the run has ended: it is no task, reports no progress and cannot be cancelled. */
-  "labels:ai-run": { args: [AiRunRequest]; result: AiRunSummary };
+  /** Starts a task that ends with an `AiRunSummary`. */
+  "labels:ai-run": { args: [AiRunRequest]; result: { taskId: string } };
   /** Takes every AI-given label off its image and answers the count removed. */
   "labels:ai-clear": { args: []; result: number };
   /** Counts under the current filters, not narrowed by the label selection itself. */

@@ -12,6 +12,7 @@ export type TaskType =
   | "compress"
   | "removebg"
   | "infringement"
+  | "ai-label"
   | "risk-import";
 
 /** A task that waits in the lane is already "running"; only its progress message says that it is queued. */

@@ -1,8 +1,9 @@
 import { openTestDb } from "@kit/db";
 import { useTinyModel } from "@kit/models";
+import { runTask } from "@kit/tasks";
 import { vectorAt } from "@kit/vectors";
 import { searchByImage } from "@main/modules/gallery/listing/image-search";
-import { aiRun, aiSuggest } from "@main/modules/labels/labeller";
+import { aiSuggest, LabelTask } from "@main/modules/labels/labeller";
 import { placementRepository } from "@main/modules/placements/repository";
 import { storeSpecVersion } from "@main/services/embedding";
 import { expect, it } from "vitest";
@@ -14,7 +15,7 @@ it.each<[string, () => Promise<unknown>]>([
     () => placementRepository.precheck([1], { storeId: 2, categoryId: 2, groupId: 2 }),
   ],
   ["label suggestions", () => aiSuggest(1)],
-  ["a labelling run", () => aiRun({})],
+  ["a labelling run", () => runTask(new LabelTask({}))],
 ])("%s refuses while the library has vectors of two models", async (_, compare) => {
   openTestDb({
     stores: [{ id: 1 }, { id: 2 }],

@@ -18,7 +18,6 @@ it("refuses every write while a task executes, and still answers questions", asy
     shell.invoke("labels:merge", { fromId: 1, toId: 2 }),
     shell.invoke("labels:set-images", { ids: [], labelIds: [] }),
     shell.invoke("labels:remove-images", { ids: [], labelIds: [] }),
-    shell.invoke("labels:ai-run", {}),
     shell.invoke("labels:ai-clear"),
     shell.invoke("labels:set-settings", { threshold: 0.7 }),
   ]);

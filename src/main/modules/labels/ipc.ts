@@ -2,7 +2,7 @@ import { ipcHandle } from "@main/ipc";
 import { galleryRepository } from "@main/modules/gallery";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { taskManager } from "@main/services/task";
-import { aiClear, aiRun, aiSuggest } from "./labeller";
+import { aiClear, aiSuggest, LabelTask } from "./labeller";
 import { getThreshold, setThreshold } from "./threshold";
 
 export function registerLabelIpc(): void {
@@ -20,7 +20,10 @@ export function registerLabelIpc(): void {
   );
 
   ipcHandle("labels:ai-suggest", ({ imageId, limit }) => aiSuggest(imageId, limit));
-  ipcHandle("labels:ai-run", (request) => write(() => aiRun(request)));
+  ipcHandle("labels:ai-run", (request) => {
+    assertLocalLibrary();
+    return { taskId: taskManager.submit(new LabelTask(request)).taskId };
+  });
   ipcHandle("labels:ai-clear", () => write(aiClear));
 
   ipcHandle("labels:get-settings", () => ({ threshold: getThreshold() }));

@@ -1,13 +1,18 @@
 import { openTestDb, rowsOf } from "@kit/db";
 import { failWrites } from "@kit/failing-db";
+import { runTask } from "@kit/tasks";
 import { vectorAt } from "@kit/vectors";
 import { galleryRepository } from "@main/modules/gallery";
 import { dbService } from "@main/services/db";
+import { bumpLibraryGeneration } from "@main/services/library-generation";
+import { TaskCancelledError } from "@main/services/task";
+import type { AiRunRequest } from "@shared/types";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { aiClear, aiRun, aiSuggest } from "./labeller";
+import { aiClear, aiSuggest, LabelTask } from "./labeller";
 import { labelsRepository } from "./repository";
 
 const TARGET = 100;
+const aiRun = (request: AiRunRequest) => runTask(new LabelTask(request));
 
 /** Label n has image n as its one example, which is as similar to the image `TARGET` as the nth number says. */
 function openLibrary(...similarities: number[]): void {
@@ -17,6 +22,7 @@ function openLibrary(...similarities: number[]): void {
     labels: examples.map(({ id }) => ({ id, created_at: "2025-01-01 00:00:00" })),
     image_labels: examples.map(({ id }) => ({ image_id: id, label_id: id })),
   });
+  bumpLibraryGeneration();
 }
 
 function addImages(images: { id: number; similarity: number }[]): void {
@@ -86,11 +92,30 @@ describe("aiRun", () => {
     expect(galleryRepository.getImageLabels(TARGET)).toMatchObject([{ source: "ai", confidence: 0.4 }]);
   });
 
-  it("scans nothing while no label has been taught", async () => {
-    openLibrary(0.9);
-    galleryRepository.updateLabel({ id: 1, aiEnabled: false });
+  it.each([
+    ["every label is manual", { ai_enabled: 0 }, "所有标签都是「纯手动」"],
+    ["nothing was taught", {}, "还没有教过的标签"],
+    ["no model reads the sentence", { text_prompt: "a dog" }, "看不懂一句话描述"],
+  ])("says why it can do nothing: %s", async (_, label, reason) => {
+    openTestDb({ labels: [label] });
 
-    expect(await aiRun({})).toEqual({ scanned: 0, applied: 0, skippedNoVector: 0 });
+    await expect(aiRun({})).rejects.toThrow(reason);
+  });
+
+  it("says so when none of the examples has been recognised", async () => {
+    openTestDb({ images: [{ id: 1 }], labels: [{ id: 1 }], image_labels: [{ image_id: 1, label_id: 1 }] });
+
+    await expect(aiRun({})).rejects.toThrow("示例图都还没有识别");
+  });
+
+  it("keeps what is labelled when it is cancelled", async () => {
+    openLibrary(1);
+    addImages(Array.from({ length: 300 }, (_, index) => ({ id: 200 + index, similarity: 1 })));
+
+    const run = runTask(new LabelTask({}), { onProgress: ({ done }, cancel) => done > 0 && cancel() });
+
+    await expect(run).rejects.toThrow(TaskCancelledError);
+    expect(galleryRepository.listLabels()).toMatchObject([{ aiImageCount: 63 }]);
   });
 
   it("gives the second-best label its turn in the next run", async () => {

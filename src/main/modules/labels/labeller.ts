@@ -1,17 +1,35 @@
 // The AI labeller: suggests labels for one image, or puts them on many.
 
+import { inBatches } from "@main/lib/in-batches";
 import { TimeSlice } from "@main/lib/time-slice";
-import { holdsHostCopy } from "@main/services/connection-state";
+import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
 import { assertVectorsAgree } from "@main/services/embedding";
-import { vectorStore } from "@main/services/vector";
+import type { Task, TaskContext } from "@main/services/task";
+import {
+  findNearestMembers,
+  inBlocks,
+  type Multiply,
+  ROUNDING_MARGIN,
+  vectorStore,
+  withMatrixProduct,
+} from "@main/services/vector";
+import { AppError } from "@shared/errors";
 import type { AiRunRequest, AiRunSummary, LabelSuggestion } from "@shared/types";
-import { loadLabelModels } from "./models";
+import { currentLabelModels, explainMissingModels, loadLabelModels } from "./models";
 import { type AiLink, labelsRepository } from "./repository";
-import { type LabelModel, pickLabels, type ScoredCandidate, scoreLabel } from "./rules";
+import { type LabelModel, leastScore, pickLabels, type ScoredCandidate, scoreLabel, TOP_K } from "./rules";
 
 const DEFAULT_SUGGESTION_LIMIT = 5;
-/** An image may get any number of labels, so a slice of images can bring thousands of links. */
+/** What the user does meanwhile to the images that come after these still counts. */
+const IMAGES_PER_WRITE = 64;
+/** An image may get any number of labels, so a batch of images can bring thousands of links. */
 const LINKS_PER_WRITE = 500;
+
+interface ComparedImage {
+  id: number;
+  /** Null where the label cannot pass. The index is the model's among all. */
+  score(model: LabelModel, index: number): ScoredCandidate | null;
+}
 
 export async function aiSuggest(
   imageId: number,
@@ -19,11 +37,13 @@ export async function aiSuggest(
 ): Promise<LabelSuggestion[]> {
   // The examples would be the host's images that happen to have the ids of this machine's.
   if (holdsHostCopy()) return [];
-  const vectors = vectorStore.getMany([imageId]);
-  if (vectors.size === 0) return [];
+  const vec = vectorStore.getMany([imageId]).get(imageId);
+  if (!vec) return [];
   assertVectorsAgree();
 
-  const picks = await pickNewLabels(vectors, await loadLabelModels(), new TimeSlice());
+  const models = await currentLabelModels();
+  const image: ComparedImage = { id: imageId, score: (model) => scoreLabel(model, vec) };
+  const picks = await pickNewLabels([image], models, new TimeSlice());
   return picks.slice(0, limit).map(({ label, confidence }) => ({
     labelId: label.id,
     name: label.name,
@@ -32,40 +52,94 @@ export async function aiSuggest(
   }));
 }
 
-/** Only ever adds links. Other requests are served while it runs, and what it has written stays if it fails. */
-export async function aiRun({ ids, labelIds, threshold }: AiRunRequest): Promise<AiRunSummary> {
-  assertVectorsAgree();
-  const time = new TimeSlice();
-  const models = await loadLabelModels(labelIds, threshold);
-  if (models.length === 0) return { scanned: 0, applied: 0, skippedNoVector: 0 };
+/** Only ever adds links, and what it has written stays if it fails or is cancelled. */
+export class LabelTask implements Task<AiRunSummary> {
+  readonly type = "ai-label";
 
-  const targets = ids?.length ? ids : await labelsRepository.listVectorOkImageIds();
-  let scored = 0;
-  let applied = 0;
-  for await (const vectors of vectorStore.readSlices(targets)) {
-    applied += await writeLinks(await pickNewLabels(vectors, models, time), time);
-    scored += vectors.size;
+  constructor(private readonly request: AiRunRequest) {}
+
+  async run(ctx: TaskContext): Promise<AiRunSummary> {
+    const { ids, labelIds, threshold } = this.request;
+    assertLocalLibrary();
+    assertVectorsAgree();
+    ctx.progress(0, 0, "正在学习示例图…");
+    const models = await loadLabelModels(labelIds, threshold);
+    if (models.length === 0) throw new AppError("E_STATE", await explainMissingModels(labelIds));
+
+    const targets = ids?.length ? ids : await labelsRepository.listVectorOkImageIds();
+    return withMatrixProduct((multiply) => labelAll(targets, models, multiply, ctx));
   }
-  return { scanned: targets.length, applied, skippedNoVector: targets.length - scored };
 }
 
 export function aiClear(): Promise<number> {
   return labelsRepository.clearAiLabels();
 }
 
+async function labelAll(
+  targets: number[],
+  models: LabelModel[],
+  multiply: Multiply,
+  ctx: TaskContext,
+): Promise<AiRunSummary> {
+  const scanned = targets.length;
+  const time = new TimeSlice();
+  let scored = 0;
+  let applied = 0;
+  for await (const block of inBlocks(vectorStore.readSlices(targets))) {
+    ctx.throwIfCancelled();
+    for (const images of inBatches(await compareAll(block, models, multiply), IMAGES_PER_WRITE)) {
+      ctx.throwIfCancelled();
+      applied += await writeLinks(await pickNewLabels(images, models, time), time);
+      scored += images.length;
+      ctx.progress(scored, scanned, `AI 打标 ${scored}/${scanned}`);
+    }
+  }
+  return { scanned, applied, skippedNoVector: scanned - scored };
+}
+
+/** Of all examples only the nearest few count, and the products find them. */
+async function compareAll(
+  images: [imageId: number, vec: Float32Array][],
+  models: LabelModel[],
+  multiply: Multiply,
+): Promise<ComparedImage[]> {
+  const vectors = images.map(([, vec]) => vec);
+  const positives = await findNearestMembers(
+    vectors,
+    models.map(({ pos }) => pos),
+    TOP_K,
+    multiply,
+  );
+  const negatives = await findNearestMembers(
+    vectors,
+    models.map(({ neg }) => neg),
+    1,
+    multiply,
+  );
+  return images.map(([id, vec], image) => ({
+    id,
+    score(model, index) {
+      if (positives.meanOf(image, index) < leastScore(model) - ROUNDING_MARGIN) return null;
+      const [pos, neg] = [positives.vectorsOf(image, index), negatives.vectorsOf(image, index)];
+      return scoreLabel({ ...model, pos, neg }, vec);
+    },
+  }));
+}
+
 /** Image by image, best first. A label that an image carries, or that was taken off it, does not compete. */
 async function pickNewLabels(
-  vectors: Map<number, Float32Array>,
+  images: ComparedImage[],
   models: LabelModel[],
   time: TimeSlice,
 ): Promise<AiLink[]> {
-  const settledLabelIds = readSettledLabelIds([...vectors.keys()]);
+  const settledLabelIds = readSettledLabelIds(images.map(({ id }) => id));
   const picks: AiLink[] = [];
-  for (const [imageId, vec] of vectors) {
+  for (const { id: imageId, score } of images) {
     const settled = settledLabelIds.get(imageId);
     const candidates: ScoredCandidate[] = [];
-    for (const model of models) {
-      if (!settled?.has(model.label.id)) candidates.push(scoreLabel(model, vec));
+    for (const [index, model] of models.entries()) {
+      const candidate = settled?.has(model.label.id) ? null : score(model, index);
+      if (candidate) candidates.push(candidate);
       if (time.isSpent) await time.yieldIfSpent();
     }
     picks.push(...pickLabels(candidates).map((pick) => ({ imageId, ...pick })));
@@ -86,9 +160,9 @@ function readSettledLabelIds(imageIds: number[]): Map<number, Set<number>> {
 
 async function writeLinks(links: AiLink[], time: TimeSlice): Promise<number> {
   let written = 0;
-  for (let start = 0; start < links.length; start += LINKS_PER_WRITE) {
+  for (const batch of inBatches(links, LINKS_PER_WRITE)) {
     await time.yieldIfSpent();
-    written += labelsRepository.insertAiLabels(links.slice(start, start + LINKS_PER_WRITE));
+    written += labelsRepository.insertAiLabels(batch);
   }
   return written;
 }

@@ -1,10 +1,13 @@
 import { openTestDb } from "@kit/db";
+import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
 import { vectorAt } from "@kit/vectors";
 import { embeddingService } from "@main/services/embedding";
+import { settingsService } from "@main/services/settings";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { loadLabelModels } from "./models";
+import { TEXT_FLOOR } from "./rules";
 
 function openTaughtLabels() {
   openTestDb({
@@ -32,7 +35,7 @@ it("prefers examples to a description, and leaves out labels that have neither",
 
   expect(await loadLabelModels()).toMatchObject([
     { label: { id: 1 }, mode: "exemplar", pos: [vectorAt(1)], neg: [], floor: 0.5 },
-    { label: { id: 2 }, mode: "text", textVec, neg: [vectorAt(1)], floor: 0.5 },
+    { label: { id: 2 }, mode: "text", pos: [textVec], neg: [vectorAt(1)], floor: TEXT_FLOOR },
   ]);
 });
 
@@ -47,7 +50,7 @@ it("takes the wanted labels if they are AI-enabled, and a threshold of zero as i
   openTaughtLabels();
   await useTinyModel({ text: true });
 
-  expect(await loadLabelModels([2, 4], 0)).toMatchObject([{ label: { id: 2 }, floor: 0 }]);
+  expect(await loadLabelModels([2, 4], 0)).toMatchObject([{ label: { id: 2 } }]);
 });
 
 it("goes on without a label whose description cannot be encoded", async () => {
@@ -63,4 +66,24 @@ it("goes on without a label whose description cannot be encoded", async () => {
 
   expect(await loadLabelModels()).toMatchObject([{ label: { name: "猫" } }]);
   expect(loggedMessages("WARN")).toEqual(["[ai-label] 标签「狗」描述词编码失败，跳过零样本：请求超时"]);
+});
+
+it("pays a cloud once for a description, however many designs are opened, also after a restart", async () => {
+  openTestDb({ labels: [{ name: "狗" }, { name: "猫", text_prompt: "戴帽子的猫" }] });
+  const cloud = await startEmbeddingCloud(() => cloudAnswers.aliyun(Array(512).fill(1)));
+  const configure = (modelName: string) => {
+    const aliyun = { apiKey: "sk-1", apiSecret: "", apiEndpoint: cloud.endpoint, modelName };
+    settingsService.update({ embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
+    return embeddingService.reload();
+  };
+  await configure("");
+
+  await Promise.all([loadLabelModels(), loadLabelModels()]);
+  await embeddingService.reload();
+  expect(await loadLabelModels()).toMatchObject([{ mode: "text" }, { mode: "text" }]);
+  expect(cloud.requests).toHaveLength(2);
+
+  await configure("another model");
+  await loadLabelModels();
+  expect(cloud.requests).toHaveLength(4);
 });

@@ -2,6 +2,8 @@
 
 import { TimeSlice } from "@main/lib/time-slice";
 import { type DbService, dbService } from "@main/services/db";
+import type { VectorSpace } from "@main/services/embedding";
+import { fromBlob, toBlob } from "@main/services/vector";
 import type { Label } from "@shared/types";
 
 export type AiEnabledLabel = Omit<Label, "aiEnabled">;
@@ -102,6 +104,22 @@ class LabelsRepository {
     const counts = await this.mapPages("image_labels", (first, last) => remove.run(first, last).changes);
     connection.prepare("DELETE FROM label_negative_examples").run();
     return counts.reduce((sum, count) => sum + count, 0);
+  }
+
+  findTextVector(description: string, space: VectorSpace): Float32Array | null {
+    const blob = this.dbService.connection
+      .prepare<[string, string], Buffer>(
+        "SELECT vector FROM text_vectors WHERE description = ? AND model = ?",
+      )
+      .pluck()
+      .get(description, JSON.stringify(space));
+    return blob ? fromBlob(blob) : null;
+  }
+
+  keepTextVector(description: string, space: VectorSpace, vector: Float32Array): void {
+    this.dbService.connection
+      .prepare("INSERT OR REPLACE INTO text_vectors (description, model, vector) VALUES (?, ?, ?)")
+      .run(description, JSON.stringify(space), toBlob(vector));
   }
 
   /** Goes through a table by ranges of row ids, taking turns with other requests. */

@@ -27,7 +27,7 @@ describe("calibrateFloor", () => {
     ["scattered examples: the deviation is capped", triangle(0.9, 0.5, 0.4), 0.5, 0.48],
     ["copies of one picture", Array(7).fill(vectorAt(0.3)), 0.5, 1],
   ])("%s", async (_, examples, threshold, floor) => {
-    const likeness = await measureLikeness(label.id, examples, new TimeSlice());
+    const likeness = await measureLikeness(label.id, new Map(examples.entries()), new TimeSlice());
 
     expect(calibrateFloor(likeness, threshold)).toBeCloseTo(floor, 4);
   });
@@ -66,16 +66,14 @@ describe("pickLabels", () => {
       [0.5],
     ],
     ["wants 0.35 of examples, however low their floor", [{ score: 0.34 }, { score: 0.35 }], [0.35]],
-    [
-      "wants 0.22 of a description",
-      [
-        { score: 0.21, mode },
-        { score: 0.22, mode },
-      ],
-      [0.22],
-    ],
     ["vetoes an image that is nearly as like a rejected one", [{ score: 0.7, negSim: 0.67 }], []],
     ["keeps one that is clearly further from it", [{ score: 0.7, negSim: 0.66 }], [0.7]],
+    [
+      "does not take any rejected picture for a veto on a sentence",
+      [{ score: 0.3, negSim: 0.7, mode }],
+      [0.3],
+    ],
+    ["vetoes what looks like one", [{ score: 0.3, negSim: 0.85, mode }], []],
     ["measures nothing against a vetoed label", [{ score: 0.9, negSim: 0.9 }, { score: 0.6 }], [0.6]],
     [
       "drops what lies far below the best of its own mode",

@@ -1,19 +1,24 @@
 // How the AI labeller decides. Nothing here reads or writes anything.
 
 import { cosineSimilarity } from "@main/services/vector";
+import { DEFAULT_THRESHOLDS } from "@shared/constants";
 import { DEFAULT_THRESHOLD } from "@shared/label-terms";
 import type { AiEnabledLabel } from "./repository";
 
 /** What the labeller knows of one label, for the length of one call. */
-export type LabelModel = {
+export interface LabelModel {
   label: AiEnabledLabel;
+  /** Taught by pictures, or by a sentence alone. */
+  mode: LabelMode;
+  /** The examples, or the sentence. */
+  pos: Float32Array[];
   /** The images from which the user has taken the label off. */
   neg: Float32Array[];
   /** The least score that passes. */
   floor: number;
-} & ({ mode: "exemplar"; pos: Float32Array[] } | { mode: "text"; textVec: Float32Array });
+}
 
-type LabelMode = LabelModel["mode"];
+type LabelMode = "exemplar" | "text";
 
 /** The mean and the standard deviation of the similarities between a label's examples; NaN with only one. */
 export interface Likeness {
@@ -34,13 +39,20 @@ export interface PickedLabel {
   confidence: number;
 }
 
-const TOP_K = 3;
+/** So many of the nearest examples make the score. */
+export const TOP_K = 3;
 const TWO_EX_MARGIN = 0.08;
 const INTRA_SIGMA_CLAMP = 0.12;
 const FLOOR_SHIFT_PER_THRESHOLD = 0.5;
 const NEG_MARGIN = 0.03;
+/** Any two pictures are more alike than a picture and a sentence, so this one is no margin. */
+const NEG_SIMILARITY_TEXT = DEFAULT_THRESHOLDS.gray;
 const ABS_FLOOR = 0.35;
-const ABS_FLOOR_TEXT = 0.22;
+/**
+ * CLIP models put a sentence at 0.2 to 0.35 from any picture, and at more than this from one that it describes.
+ * The strictness that the user sets is on the scale of pictures, so it has no say here.
+ */
+export const TEXT_FLOOR = 0.26;
 const RELATIVE_MARGIN = 0.07;
 
 /** An image must be about as like the examples as they are like each other. */
@@ -52,7 +64,7 @@ export function calibrateFloor({ exampleCount, mean, sigma }: Likeness, threshol
 
 export function scoreLabel(model: LabelModel, vec: Float32Array): ScoredCandidate {
   const { label, mode, floor, neg } = model;
-  const score = mode === "text" ? cosineSimilarity(vec, model.textVec) : meanOfNearest(model.pos, vec);
+  const score = meanOfNearest(model.pos, vec);
   const negSim = neg.reduce((nearest, negative) => Math.max(nearest, cosineSimilarity(vec, negative)), -1);
   return { label, mode, floor, score, negSim };
 }
@@ -79,10 +91,15 @@ export function pickLabels(candidates: ScoredCandidate[]): PickedLabel[] {
     .map(({ label, score }) => ({ label, confidence: Math.round(score * 1000) / 1000 }));
 }
 
-function isVetoed({ score, negSim }: ScoredCandidate): boolean {
+function isVetoed({ mode, score, negSim }: ScoredCandidate): boolean {
+  if (mode === "text") return negSim >= NEG_SIMILARITY_TEXT;
   return negSim >= 0 && negSim + NEG_MARGIN >= score;
 }
 
-function reachesFloor({ mode, score, floor }: ScoredCandidate): boolean {
-  return score >= Math.max(floor, mode === "text" ? ABS_FLOOR_TEXT : ABS_FLOOR);
+function reachesFloor({ score, ...model }: ScoredCandidate): boolean {
+  return score >= leastScore(model);
+}
+
+export function leastScore({ mode, floor }: Pick<LabelModel, "mode" | "floor">): number {
+  return mode === "text" ? floor : Math.max(floor, ABS_FLOOR);
 }

@@ -2,7 +2,7 @@
 import { forEachInSlices } from "@main/lib/time-slice";
 import { assertVectorsAgree, embeddingService } from "@main/services/embedding";
 import { settingsService } from "@main/services/settings";
-import { findClosest, type VectorSearchResult, type VectorStore } from "@main/services/vector";
+import { findMostSimilar, type VectorSearchResult, type VectorStore } from "@main/services/vector";
 import type { ReusePrecheckItem, ReusePrecheckResult, ReuseVerdict, VectorStatus } from "@shared/types";
 import {
   findPlacementConflict,
@@ -88,9 +88,22 @@ async function findClosestNeighbours(
   if (imageIds.length === 0) return [];
   const { inStore, inCategoryElsewhere } = await listNeighbours();
   if (inStore.length + inCategoryElsewhere.length > 0) assertVectorsAgree();
-  const closestAmong = (neighbourIds: number[]) =>
-    findClosest(vectors.readSlices(imageIds), vectors.readSlices(neighbourIds), minSimilarity);
-  return [await closestAmong(inStore), await closestAmong(inCategoryElsewhere)];
+  const images: [imageId: number, vec: Float32Array][] = [];
+  for await (const slice of vectors.readSlices(imageIds)) images.push(...slice);
+
+  async function findClosestAmong(neighbourIds: number[]): Promise<Map<number, VectorSearchResult>> {
+    const found = await findMostSimilar(
+      images.map(([, vec]) => vec),
+      vectors.readSlices(neighbourIds),
+      { minSimilarity, limit: 1 },
+    );
+    const closest = images.flatMap(([imageId], index) => {
+      const hit = found[index]?.closest[0];
+      return hit ? [[imageId, hit] as const] : [];
+    });
+    return new Map(closest);
+  }
+  return [await findClosestAmong(inStore), await findClosestAmong(inCategoryElsewhere)];
 }
 
 function describeHits(hits: VectorSearchResult[], source: PrecheckSource): SimilarHit[] {

@@ -1,5 +1,6 @@
 import { yieldToEventLoop } from "@main/lib/time-slice";
 import { type DbService, dbService } from "@main/services/db";
+import { getLibraryGeneration } from "@main/services/library-generation";
 import { namingService } from "@main/services/naming";
 import { seqService } from "@main/services/seq";
 import { SqliteVecStore } from "@main/services/vector";
@@ -28,6 +29,8 @@ interface NeighbourRow {
 const PAGE_SIZE = 2000;
 
 export class PlacementRepository {
+  private checkUnderWay: { basis: string; result: Promise<ReusePrecheckResult> } | null = null;
+
   constructor(private readonly dbService: DbService) {}
 
   /** The active placements: the home first, then the reuses by age. */
@@ -50,10 +53,20 @@ export class PlacementRepository {
   /** Judges for each image whether it may be placed in the target. Other requests run meanwhile. */
   async precheck(imageIds: number[], target: PlacementTarget): Promise<ReusePrecheckResult> {
     if (imageIds.length > 0) this.resolveTarget(target);
-    return precheckReuse(imageIds, target, {
+    const { storeId, categoryId } = target;
+    // A seller who tries another group of the category waits for the same comparison.
+    const basis = JSON.stringify([getLibraryGeneration(), storeId, categoryId, imageIds]);
+    if (this.checkUnderWay?.basis === basis) return this.checkUnderWay.result;
+
+    const result = precheckReuse(imageIds, target, {
       vectors: new SqliteVecStore(this.dbService),
       findImage: (imageId) => this.findPlacedImage(imageId),
       listNeighbours: () => this.listNeighbours(target),
+    });
+    const check = { basis, result };
+    this.checkUnderWay = check;
+    return result.finally(() => {
+      if (this.checkUnderWay === check) this.checkUnderWay = null;
     });
   }
 

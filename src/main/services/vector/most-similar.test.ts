@@ -1,7 +1,8 @@
 import { int, model, node, value } from "@kit/onnx";
 import { normalize, randomVector, vectorAt } from "@kit/vectors";
 import { expect, it } from "vitest";
-import { findMostSimilar, MATRIX_PRODUCT } from "./most-similar";
+import { MATRIX_PRODUCT } from "./matrix-product";
+import { findMostSimilar } from "./most-similar";
 import { cosineSimilarity } from "./similarity";
 
 async function* inSlices(vectors: Float32Array[]) {

@@ -1,6 +1,7 @@
 import { Button, ConfirmDialog, Slider, Spinner } from "@renderer/components/ui";
 import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
 import { usePending } from "@renderer/lib/requests/use-pending";
+import { type TaskHandle, useIsCancelling, useTaskProgress } from "@renderer/lib/tasks/use-task";
 import { CLOUD_COST_HINT, textModeCtx } from "@shared/label-terms";
 import type { EmbeddingCapability } from "@shared/types";
 import { clsx } from "clsx";
@@ -45,8 +46,9 @@ interface AiPanelProps {
 }
 
 export function AiPanel({ run, capability, actions }: AiPanelProps) {
+  const { isRunning } = run.task;
   // A button loses the focus when it is disabled.
-  const runButton = useFocusOnClose<HTMLButtonElement>(run.isRunning);
+  const runButton = useFocusOnClose<HTMLButtonElement>(isRunning);
 
   return (
     <section aria-label="AI 自动打标" className="card space-y-3 bg-sunken p-4">
@@ -56,19 +58,32 @@ export function AiPanel({ run, capability, actions }: AiPanelProps) {
           ref={runButton}
           variant="primary"
           className="min-w-36"
-          disabled={run.isRunning}
+          disabled={isRunning}
           onClick={run.start}
         >
-          {run.isRunning && <Spinner className="size-3.5" />}
-          {run.isRunning ? "AI 打标中…" : "对全库跑 AI 打标"}
+          {isRunning && <Spinner className="size-3.5" />}
+          {isRunning ? "AI 打标中…" : "对全库跑 AI 打标"}
         </Button>
-        <ClearAiButton disabled={run.isRunning} onClear={actions.clearAi} />
+        {isRunning ? <RunProgress task={run.task} /> : <ClearAiButton onClear={actions.clearAi} />}
         <p role="status" className="pl-2">
-          {run.summary && describeRun(run.summary)}
+          {run.outcome && describeRun(run.outcome)}
         </p>
       </div>
       <ModelNotes capability={capability} />
     </section>
+  );
+}
+
+function RunProgress({ task }: { task: TaskHandle }) {
+  const progress = useTaskProgress(task.taskId);
+  const isCancelling = useIsCancelling(task.taskId);
+  return (
+    <>
+      <Button disabled={!task.taskId || isCancelling} onClick={task.cancel}>
+        {isCancelling ? "正在停止…" : "停止打标"}
+      </Button>
+      <p className="pl-2 text-gray-400 tabular-nums">{progress?.message}</p>
+    </>
   );
 }
 
@@ -87,13 +102,14 @@ function StrictnessSlider({ threshold, onChange }: { threshold: number; onChange
         onChange={onChange}
       />
       <p className="text-xs text-gray-400">
-        越高 AI 越保守：只在更有把握时才打标。拿不准就保持默认；打错了到图库把标签移除，AI 会记住不再打错。
+        {"越高 AI 越保守：只在更有把握时才打标（只管用示例图教的标签）。"}
+        {"拿不准就保持默认；打错了到图库把标签移除，AI 会记住不再打错。"}
       </p>
     </div>
   );
 }
 
-function ClearAiButton({ disabled, onClear }: { disabled: boolean; onClear: () => Promise<boolean> }) {
+function ClearAiButton({ onClear }: { onClear: () => Promise<boolean> }) {
   const [isConfirming, setConfirming] = useState(false);
   const clearing = usePending(async () => {
     if (await onClear()) setConfirming(false);
@@ -101,9 +117,7 @@ function ClearAiButton({ disabled, onClear }: { disabled: boolean; onClear: () =
 
   return (
     <>
-      <Button disabled={disabled} onClick={() => setConfirming(true)}>
-        清除全部 AI 标签
-      </Button>
+      <Button onClick={() => setConfirming(true)}>清除全部 AI 标签</Button>
       <ConfirmDialog
         open={isConfirming}
         danger

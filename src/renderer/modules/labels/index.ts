@@ -7,7 +7,7 @@ export const labelsModule: AppModuleDefinition = {
   route: "/labels",
   navGroup: "library",
   awaits: [],
-  follows: ["rebuild-vectors"],
+  follows: ["rebuild-vectors", "ai-label"],
   requires: [],
   component: async () => ({ default: (await import("./labels-page")).LabelsPage }),
 };

@@ -2,8 +2,8 @@ import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
 import { testLabel } from "@kit/labels";
 import { useActivePageStore } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
-import { usePageDirtyStore } from "@renderer/stores/page-dirty-store";
-import type { CapabilityStatus, LabelWithCount } from "@shared/types";
+import { useTaskStore } from "@renderer/stores/task-store";
+import type { CapabilityStatus, LabelWithCount, TaskInfo } from "@shared/types";
 import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
 import { LabelsPage } from "./labels-page";
@@ -140,26 +140,42 @@ describe("editing", () => {
 
 describe("the AI panel", () => {
   it("saves the strictness with a run, and has the result even if it was closed meanwhile", async () => {
-    const run = deferred();
     const api = await openPage([DOG], {
       "labels:set-settings": (saved) => saved,
-      "labels:ai-run": () => run.promise,
+      "labels:ai-run": () => ({ taskId: "t" }),
     });
     await press(/AI 自动打标/);
 
     type(screen.getByRole("slider"), "0.7");
     await press("对全库跑 AI 打标");
-    expect(screen.getByRole("button", { name: "清除全部 AI 标签" })).toHaveProperty("disabled", true);
-    expect(usePageDirtyStore.getState().dirty.labels).toBe(true);
+    expect(screen.queryByRole("button", { name: "清除全部 AI 标签" })).toBeNull();
 
     await press(/AI 自动打标/);
-    await act(async () => run.resolve({ scanned: 9, applied: 2, skippedNoVector: 0 }));
+    await endRun({ status: "finished", result: { scanned: 9, applied: 2, skippedNoVector: 0 } });
     await press(/AI 自动打标/);
 
-    screen.getByText("扫描 9 张，新增 2 条 AI 标签");
+    await screen.findByText("扫描 9 张，新增 2 条 AI 标签");
     expect(api.sent("labels:set-settings")).toEqual([{ threshold: 0.7 }]);
     expect(api.sent("labels:ai-run")).toEqual([{ threshold: 0.7 }]);
-    expect(usePageDirtyStore.getState().dirty.labels).toBe(false);
+  });
+
+  it("can be stopped, and then shows the labels that the run has left", async () => {
+    const labels = [DOG];
+    const api = await openPage(labels, {
+      "labels:set-settings": (saved) => saved,
+      "labels:ai-run": () => ({ taskId: "t" }),
+      "tasks:cancel": () => true,
+    });
+    await press(/AI 自动打标/);
+    await press("对全库跑 AI 打标");
+
+    await press("停止打标");
+    labels.push(CAT);
+    await endRun({ status: "cancelled" });
+
+    await screen.findByText("已停止，打好的标签都保留");
+    expect(api.sent("tasks:cancel")).toEqual([{ taskId: "t" }]);
+    expect(rowTexts()).toHaveLength(2);
   });
 
   it("stays in its dialog for as long as the clearing takes", async () => {
@@ -207,6 +223,12 @@ async function openPage(labels: LabelWithCount[], handlers: FakeHandlers = {}) {
 
 function capabilities(modelId: string, textLanguages: string[]): CapabilityStatus {
   return { embedding: { available: true, modelId, textAvailable: true, textLanguages } } as CapabilityStatus;
+}
+
+function endRun({ status, result }: Pick<TaskInfo, "status" | "result">): Promise<void> {
+  const progress = { taskId: "t", done: 9, total: 9 };
+  const task: TaskInfo = { taskId: "t", type: "ai-label", status, progress, startedAt: 0 };
+  return act(async () => useTaskStore.setState({ tasks: { t: task }, results: { t: result } }));
 }
 
 function refuse(): never {

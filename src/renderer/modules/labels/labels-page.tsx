@@ -18,7 +18,7 @@ import { type LabelsData, useLabels } from "./use-labels";
 export function LabelsPage() {
   const { state, labels, settings, reload, actions } = useLabels();
   const { query, rows, remaining, showMore, changeQuery } = useLabelQuery(labels);
-  const aiRun = useAiRun(settings, actions);
+  const aiRun = useAiRun({ settings, reload });
   const editors = useEditors();
   const [isAiPanelOpen, setAiPanelOpen] = useState(false);
   const capability = useCapabilityStore(({ status }) => status?.embedding);
@@ -53,7 +53,7 @@ export function LabelsPage() {
             aiToggle={
               <AiPanelToggle
                 summary={describeReadiness(labels, textMode)}
-                isRunning={aiRun.isRunning}
+                isRunning={aiRun.task.isRunning}
                 open={isAiPanelOpen}
                 onOpenChange={setAiPanelOpen}
               />

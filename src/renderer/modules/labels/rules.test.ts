@@ -24,7 +24,8 @@ it.each<[Partial<LabelQuery>, string[]]>([
 });
 
 it("tells of the images that a run had to skip", () => {
-  expect(describeRun({ scanned: 9, applied: 2, skippedNoVector: 3 })).toBe(
+  const result = { scanned: 9, applied: 2, skippedNoVector: 3 };
+  expect(describeRun({ status: "finished", result })).toBe(
     "扫描 9 张，新增 2 条 AI 标签（3 张图片指纹未就绪已跳过（可用「同步盘点」补齐后重跑））",
   );
 });

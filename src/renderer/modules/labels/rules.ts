@@ -1,3 +1,4 @@
+import type { TaskOutcome } from "@renderer/lib/tasks/follow-task";
 import { containsText } from "@shared/compare-text";
 import { type LabelStatus, labelStatus, type TextModeCtx, vectorSkippedHint } from "@shared/label-terms";
 import type { AiRunSummary, Label, LabelWithCount } from "@shared/types";
@@ -54,7 +55,10 @@ export function describeReadiness(labels: LabelWithCount[], ctx: TextModeCtx): s
   return parts.join(" · ");
 }
 
-export function describeRun({ scanned, applied, skippedNoVector }: AiRunSummary): string {
+export function describeRun(outcome: TaskOutcome<AiRunSummary>): string {
+  if (outcome.status === "failed") return outcome.error ?? "";
+  if (outcome.status !== "finished") return "已停止，打好的标签都保留";
+  const { scanned, applied, skippedNoVector } = outcome.result;
   const skipped = skippedNoVector > 0 ? `（${vectorSkippedHint(skippedNoVector)}）` : "";
   return `扫描 ${scanned} 张，新增 ${applied} 条 AI 标签${skipped}`;
 }

@@ -1,29 +1,39 @@
-import { usePending } from "@renderer/lib/requests/use-pending";
-import { setPageDirty } from "@renderer/stores/page-dirty-store";
+import { attempt } from "@renderer/lib/requests/attempt";
+import { invoke } from "@renderer/lib/requests/invoke";
+import type { TaskOutcome } from "@renderer/lib/tasks/follow-task";
+import { useTask } from "@renderer/lib/tasks/use-task";
 import type { AiRunSummary } from "@shared/types";
 import { useState } from "react";
-import type { LabelActions, LabelsData } from "./use-labels";
+import type { LabelsData } from "./use-labels";
+
+export type AiRunOutcome = TaskOutcome<AiRunSummary>;
 
 /** A run of the labeller over the whole library, and the strictness that the next one will use. */
-export function useAiRun(settings: LabelsData["settings"], actions: LabelActions) {
-  const [summary, setSummary] = useState<AiRunSummary | null>(null);
+export function useAiRun({
+  settings,
+  reload,
+}: Pick<LabelsData, "settings"> & { reload: () => Promise<unknown> }) {
+  const [outcome, setOutcome] = useState<AiRunOutcome | null>(null);
   // Only a run saves the slider. Every load brings new `settings`, and with them the saved value back.
   const [slider, setSlider] = useState({ settings, threshold: settings.threshold });
   const { threshold } = slider.settings === settings ? slider : settings;
 
-  const run = usePending(async () => {
-    setSummary(null);
-    // A run is no task, so nothing else would keep the page mounted until its result arrives.
-    setPageDirty("labels", true);
-    await actions.runAi(threshold, setSummary);
-    setPageDirty("labels", false);
+  const task = useTask<AiRunSummary>("ai-label", {
+    // A cancelled or failed run has left labels, too.
+    onEnded: (ended) => attempt(reload).then(() => setOutcome(ended)),
   });
 
   return {
     threshold,
     setThreshold: (moved: number) => setSlider({ settings, threshold: moved }),
-    isRunning: run.isPending,
-    start: run.start,
-    summary,
+    task,
+    start: () => {
+      setOutcome(null);
+      return task.start(async () => {
+        await invoke("labels:set-settings", { threshold });
+        return invoke("labels:ai-run", { threshold });
+      });
+    },
+    outcome,
   };
 }

@@ -7,7 +7,7 @@ import { usePageActive } from "@renderer/stores/active-page-store";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import { DEFAULT_THRESHOLD } from "@shared/label-terms";
-import type { AiRunSummary, Label, LabelWithCount } from "@shared/types";
+import type { Label, LabelWithCount } from "@shared/types";
 import type { Teaching } from "./rules";
 
 export interface LabelsData {
@@ -69,11 +69,6 @@ function createActions(reload: () => Promise<unknown>) {
         () => invoke("labels:delete", { id }),
         () => toastSuccess("标签已删除"),
       ),
-    runAi: (threshold: number, onFinished: (summary: AiRunSummary) => void) =>
-      change(async () => {
-        await invoke("labels:set-settings", { threshold });
-        return invoke("labels:ai-run", { threshold });
-      }, onFinished),
     clearAi: () =>
       change(
         () => invoke("labels:ai-clear"),

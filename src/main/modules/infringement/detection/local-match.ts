@@ -1,5 +1,7 @@
 // Compares one design with the risk library: by content, by composition, by look, and by file name.
 
+import { inBatches } from "@main/lib/in-batches";
+import { forEachInSlices } from "@main/lib/time-slice";
 import { isSameSpace, type VectorSpace } from "@main/services/embedding";
 import {
   compositionDistance,
@@ -9,11 +11,12 @@ import {
   hammingDistance,
   phashToHex,
 } from "@main/services/hash";
+import { cosineSimilarity } from "@main/services/vector";
 import { comparable } from "@shared/compare-text";
 import type { InfringementMatchThresholds } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
-import type { RiskMatchEntry, RiskVectorHit } from "../library/match-repo";
+import type { RiskMatchEntry } from "../library/match-repo";
 import { embedWithSpace } from "../library/risk-images";
 import * as riskStore from "../risk-store";
 import { contentFinding, hitOn, referenceTo } from "./local-findings";
@@ -29,10 +32,16 @@ export interface LocalMatch {
   isComplete: boolean;
 }
 
+interface Neighbour {
+  entryId: number;
+  similarity: number;
+}
+
 type Fingerprints = Pick<RiskMatchEntry, "phash" | "compositions">;
 
 /** So that one design's card is not flooded. */
 const MAX_FINDINGS_PER_KIND = 5;
+const VECTORS_PER_READ = 64;
 
 /** The hash of a picture without edges, which is how anything black on transparency decodes. */
 const BLANK_PHASH = 0n;
@@ -43,6 +52,7 @@ export class LocalMatcher {
   private readonly entryById = new Map(this.index.map((entry) => [entry.id, entry]));
   /** With no vector in the library, embedding a design would cost time, or money, for nothing. */
   private readonly hasVectors = riskStore.hasEmbeddings();
+  private vectors: Promise<[entryId: number, vector: Float32Array][]> | null = null;
 
   /** `space` is that of the loaded model and of the library's vectors; null without a model. */
   constructor(
@@ -97,12 +107,29 @@ export class LocalMatcher {
     );
   }
 
-  private async findNeighbours(path: string): Promise<RiskVectorHit[]> {
+  /** Nearest first. */
+  private async findNeighbours(path: string): Promise<Neighbour[]> {
     if (!this.space || !this.hasVectors) return [];
     const { vector, space } = await embedWithSpace(path);
+    // Read once a check: searching the table for each design takes several times as long as comparing.
+    this.vectors ??= this.readVectors();
+    const vectors = await this.vectors;
     if (!isSameSpace(space, this.space) || !riskStore.holdsVectorSpace(space))
       throw new Error("检测期间更换了模型，请重新检测");
-    return riskStore.searchVector(vector, this.thresholds.topK);
+    return vectors
+      .map(([entryId, entryVector]) => ({ entryId, similarity: cosineSimilarity(vector, entryVector) }))
+      .filter(({ similarity }) => similarity >= this.thresholds.vectorThreshold)
+      .sort((a, b) => b.similarity - a.similarity)
+      .slice(0, this.thresholds.topK);
+  }
+
+  private async readVectors(): Promise<[entryId: number, vector: Float32Array][]> {
+    const ids = this.index.filter(({ hasEmbedding }) => hasEmbedding).map(({ id }) => id);
+    const vectors: [number, Float32Array][] = [];
+    await forEachInSlices(inBatches(ids, VECTORS_PER_READ), (batch) => {
+      vectors.push(...riskStore.readEmbeddings(batch));
+    });
+    return vectors;
   }
 
   private matchContent(sha256: string): InfringementFinding[] {
@@ -128,17 +155,18 @@ export class LocalMatcher {
       }));
   }
 
-  private matchVector(neighbours: RiskVectorHit[]): InfringementFinding[] {
-    const { vectorThreshold, vectorHigh } = this.thresholds;
-    return neighbours
-      .filter(({ similarity }) => similarity >= vectorThreshold)
-      .slice(0, MAX_FINDINGS_PER_KIND)
-      .flatMap(({ entryId, similarity }) => {
-        const entry = this.entryById.get(entryId);
-        if (!entry) return [];
-        const label = "与风险库图片视觉近似";
-        return { ...hitOn(entry, similarity >= vectorHigh), source: "vector", label, similarity };
-      });
+  private matchVector(neighbours: Neighbour[]): InfringementFinding[] {
+    return neighbours.slice(0, MAX_FINDINGS_PER_KIND).flatMap(({ entryId, similarity }) => {
+      const entry = this.entryById.get(entryId);
+      if (!entry) return [];
+      const label = "与风险库图片视觉近似";
+      return {
+        ...hitOn(entry, similarity >= this.thresholds.vectorHigh),
+        source: "vector",
+        label,
+        similarity,
+      };
+    });
   }
 }
 

@@ -4,7 +4,7 @@ import { storedList, storedTexts } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import type { VectorSpace } from "@main/services/embedding";
 import { type Composition, compositionFromText, compositionToText, phashFromHex } from "@main/services/hash";
-import { toBlob, toRowId } from "@main/services/vector";
+import { fromBlob, toBlob, toRowId } from "@main/services/vector";
 import type { RiskEntry } from "@shared/types";
 import { changeLibrary } from "./revision-repo";
 
@@ -20,11 +20,6 @@ export interface RiskMatchEntry extends StoredAsIs {
   compositions: Composition[];
   hasEmbedding: boolean;
   keywords: string[];
-}
-
-export interface RiskVectorHit {
-  entryId: number;
-  similarity: number;
 }
 
 export type EntryPicture = Pick<RiskEntry, "id" | "imagePath" | "sha256">;
@@ -148,15 +143,15 @@ export function removeEmbedding(id: number): void {
   dbService.connection.prepare("DELETE FROM vec_risk_embeddings WHERE rowid = ?").run(toRowId(id));
 }
 
-/** Nearest first. Disabled entries are left out before the cut, or a few of them would hide a violation. */
-export function searchVector(vector: Float32Array, k: number): RiskVectorHit[] {
-  // For unit vectors, distance² = 2 − 2·cosine.
+/** Of the given entries, in their order. A thousand take 10 ms or more, so a whole library is read in slices. */
+export function readEmbeddings(ids: readonly number[]): [entryId: number, vector: Float32Array][] {
   return dbService.connection
-    .prepare<[Buffer, number], RiskVectorHit>(`
-      SELECT rowid AS entryId, 1 - distance * distance / 2 AS similarity FROM vec_risk_embeddings
-      WHERE embedding MATCH ? AND k = ? AND rowid IN (SELECT id FROM risk_entries WHERE ${TAKES_PART})
-      ORDER BY distance`)
-    .all(toBlob(vector), k);
+    .prepare<[string], [number, Buffer]>(`
+      SELECT stored.rowid, stored.embedding FROM json_each(?) AS wanted
+      CROSS JOIN vec_risk_embeddings AS stored ON stored.rowid = wanted.value`)
+    .raw()
+    .all(JSON.stringify(ids))
+    .map(([entryId, blob]) => [entryId, fromBlob(blob)]);
 }
 
 function toMatchEntry(row: MatchRow): RiskMatchEntry {

@@ -29,6 +29,7 @@ import { withdrawSlips } from "./0028-withdraw-slips";
 import { lastingIds } from "./0029-lasting-ids";
 import { runNodes } from "./0030-run-nodes";
 import { activePlacements } from "./0031-active-placements";
+import { textVectors } from "./0032-text-vectors";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -69,4 +70,5 @@ export const migrations: readonly Migration[] = [
   lastingIds,
   runNodes,
   activePlacements,
+  textVectors,
 ];
