@@ -3,6 +3,7 @@ import { useTinyModel } from "@kit/models";
 import { check } from "@kit/risk";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { registerInfringementIpc } from "@main/modules/infringement";
 import { aiSuggest, LabelTask } from "@main/modules/labels/labeller";
 import { placementRepository } from "@main/modules/placements";
 import { dbService } from "@main/services/db";
@@ -14,7 +15,9 @@ import { collectGarbage, heading, report, reportLongRun } from "./tools";
 const DESIGN_COUNT = 200;
 
 for (const imageCount of [1000, 100_000]) {
+  dbService.close();
   buildLargeLibrary({ imageCount, vectors: true });
+  registerInfringementIpc();
   await useTinyModel();
   await adoptRiskVectors();
   bumpLibraryGeneration();
@@ -38,7 +41,6 @@ for (const imageCount of [1000, 100_000]) {
   await reportLongRun(`infringement check of ${DESIGN_COUNT}`, () => check(paths));
   const { applied } = await reportLongRun("labelling run over all", () => runTask(new LabelTask({})));
   report("  links written", applied.toLocaleString("en"));
-  dbService.close();
 }
 
 /** The stand-in for the model did not make them, but their number is what counts. */

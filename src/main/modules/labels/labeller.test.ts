@@ -115,7 +115,7 @@ describe("aiRun", () => {
     const run = runTask(new LabelTask({}), { onProgress: ({ done }, cancel) => done > 0 && cancel() });
 
     await expect(run).rejects.toThrow(TaskCancelledError);
-    expect(galleryRepository.listLabels()).toMatchObject([{ aiImageCount: 63 }]);
+    expect(await galleryRepository.listLabels()).toMatchObject([{ aiImageCount: 63 }]);
   });
 
   it("gives the second-best label its turn in the next run", async () => {
