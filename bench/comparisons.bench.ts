@@ -39,7 +39,10 @@ for (const imageCount of [1000, 100_000]) {
   );
   const paths = await makeImages(tempDir(), DESIGN_COUNT, { width: 400 });
   await reportLongRun(`infringement check of ${DESIGN_COUNT}`, () => check(paths));
-  const { applied } = await reportLongRun("labelling run over all", () => runTask(new LabelTask({})));
+  const { applied } = await reportLongRun("labelling run over all", () =>
+    // At the usual strictness these designs fit a hundred labels each, and the run would measure the disk.
+    runTask(new LabelTask({ threshold: 0.95 })),
+  );
   report("  links written", applied.toLocaleString("en"));
 }
 
