@@ -2,6 +2,7 @@
 const PRODUCT_SITE = "https://gravomi.example";
 
 export const MANUAL_URL = `${PRODUCT_SITE}/manual/start.html`;
+export const RISK_PACKAGE_GUIDE_URL = `${PRODUCT_SITE}/manual/infringement.html#own-pictures`;
 
 /** Takes the query keys `v` (the application's version) and `p` ("Mac", "Windows" or "Other"). */
 export const FEEDBACK_URL = `${PRODUCT_SITE}/feedback.html`;

@@ -1,6 +1,6 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError } from "@renderer/stores/toast-store";
-import { FEEDBACK_URL, MANUAL_URL } from "@shared/constants";
+import { FEEDBACK_URL, MANUAL_URL, RISK_PACKAGE_GUIDE_URL } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 
 /** Addresses that the browser is being asked to open; a double click must not open two tabs. */
@@ -8,6 +8,10 @@ const opening = new Set<string>();
 
 export function openManual(): Promise<void> {
   return openInBrowser(MANUAL_URL, "打开使用手册失败");
+}
+
+export function openRiskPackageGuide(): Promise<void> {
+  return openInBrowser(RISK_PACKAGE_GUIDE_URL, "打开使用手册失败");
 }
 
 export function openFeedback(): Promise<void> {

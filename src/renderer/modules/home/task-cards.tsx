@@ -23,7 +23,7 @@ const CARDS: Record<OnboardingIntent, CardContent> = {
   edit: {
     Icon: IconEdit,
     title: "图片加工",
-    description: "每个工具都能单独使用，打开后拖入文件夹即可批量处理。",
+    description: "点开任意一个工具，拖入文件夹即可批量处理。",
     Actions: EditActions,
   },
   archive: {

@@ -1,4 +1,5 @@
 import { Button, Folded, Notice, Spinner } from "@renderer/components/ui";
+import { openRiskPackageGuide } from "@renderer/lib/navigation/external-links";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { RiskPackageImportSummary, RiskPackagePreview } from "@shared/types";
 import { joinPresent } from "../format";
@@ -19,6 +20,9 @@ export function PackageImportPanel({ onEnded }: { onEnded: () => void }) {
           包根目录必须包含 <code>manifest.json</code> 与 <code>records.jsonl</code>（或{" "}
           <code>records.csv</code>），图片放在 <code>images/</code>
           {"。导入前先校验，不会「先导入再看结果」；同一包重复导入幂等。"}
+          <Button variant="link" className="text-xs" onClick={openRiskPackageGuide}>
+            怎么把自己的图做成数据包？
+          </Button>
         </p>
       </div>
       <div className="flex items-center gap-2">
