@@ -1,11 +1,11 @@
-import { comparable } from "@shared/compare-text";
+import { composed } from "@shared/compare-text";
 
 /**
- * A regular expression that finds any of the words in a `comparable` text. A pasted list may hold thousands:
+ * A regular expression that finds any of the words in a `composed` text. A pasted list may hold thousands:
  * words that begin alike share a branch, so the time does not grow with their number.
  */
 export function patternOfAny(words: readonly string[]): string {
-  return anyOf(words.map((word) => [...comparable(word)]));
+  return anyOf(words.map((word) => [...composed(word)]));
 }
 
 function anyOf(words: readonly string[][]): string {

@@ -38,8 +38,8 @@ let pattern = /(?:)/u;
 /** The pattern is one of `patternOfAny`. @type {(text: string, source: string) => number} */
 function textMatches(text, source) {
   if (source !== patternSource) {
-    pattern = new RegExp(source, "u");
+    pattern = new RegExp(source, "iu");
     patternSource = source;
   }
-  return Number(pattern.test(text.normalize("NFC").toLowerCase()));
+  return Number(pattern.test(text.normalize("NFC")));
 }
