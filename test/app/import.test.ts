@@ -104,6 +104,21 @@ it("keeps what a cancelled run archived, and the next run goes on from there", a
   );
 });
 
+it("archives every picture, although others are exported meanwhile", async () => {
+  const disk = faultyDisk({ pauseAt: "A_T_DOG_000002.webp" });
+  const app = await startApp({ env: disk.env });
+  const [shop] = (await makeLibrary(app, { images: 1 })).shops;
+  const folder = tempDir();
+  await makeImages(folder, 4, { seed: 2 });
+
+  const { taskId } = await app.request("import:run", { folder, ...shop.target });
+  await disk.paused();
+  await app.request("images:export", { ids: [1], outputDir: tempDir() });
+  disk.resume();
+
+  expect(await app.waitForTask(taskId)).toMatchObject({ result: { imported: 4, failed: [] } });
+});
+
 it("names each file that it cannot archive with the reason, and archives everything else", async () => {
   const app = await startApp({ env: faultyDisk({ unreadable: "locked.png", fullAtBytes: MEGABYTE }).env });
   const {
@@ -124,14 +139,14 @@ it("names each file that it cannot archive with the reason, and archives everyth
     skippedRatio: 1,
     importedNames: codes(1, 2, 4),
     failed: [
-      { file: "locked.png", error: expect.stringContaining("permission denied") },
+      { file: "locked.png", error: "没有访问权限" },
       {
         file: "tall.png",
         error:
           "宽高比不符：图片 100×200（比例 0.500），品类预设 500×500（比例 1.000，允差 2%）；若为含出血的交付图，请裁到成品尺寸后再导入",
       },
       { file: "text.png", error: expect.stringContaining("不是支持的图片格式") },
-      { file: "heavy.png", error: expect.stringContaining("no space left on device") },
+      { file: "heavy.png", error: "磁盘空间不足" },
     ],
   });
   expect(listFiles(root)).toEqual(filesOf(1, 2, 4));
@@ -173,7 +188,7 @@ it("does the same on a disk that is really full", async ({ skip }) => {
   await expect(importFolder(app, outside, shop)).rejects.toThrow("磁盘空间不足：需要约 4MB，剩余 0MB");
   expect(await importFolder(app, inside, shop)).toMatchObject({
     importedNames: codes(2, 3),
-    failed: [{ file: "big.png", error: expect.stringContaining("no space left on device") }],
+    failed: [{ file: "big.png", error: "磁盘空间不足" }],
   });
   expect(listFiles(root).filter((file) => !file.startsWith("inbox"))).toEqual(filesOf(2, 3));
 });

@@ -1,7 +1,7 @@
 // Kills the application before each change that an operation makes to the disk, one after the other.
 
 import { createHash } from "node:crypto";
-import { cpSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { cpSync, existsSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { basename, join, sep } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { faultyDisk } from "@kit/faulty-disk";
@@ -39,11 +39,12 @@ const OPERATIONS: Operation[] = [
     after: [FIRST, SECOND, "a.png", "b.jpg"],
   },
   {
+    // By another format, so that the new file has another name than the old.
     name: "a replacement",
-    offered: ["new.png"],
-    run: (app, { folder }) => app.request("images:replace", { id: 1, filePath: join(folder, "new.png") }),
+    offered: ["new.jpg"],
+    run: (app, { folder }) => app.request("images:replace", { id: 1, filePath: join(folder, "new.jpg") }),
     before: [FIRST, SECOND],
-    after: ["new.png 标题1 热卖", SECOND],
+    after: ["new.jpg 标题1 热卖", SECOND],
   },
   {
     // It makes new images, which inherit nothing but the item code.
@@ -106,24 +107,45 @@ it(
   TIME_LIMIT_MS,
 );
 
-it("mends a killed replacement when the drive comes back only after the start", async () => {
-  const setting = await setUp(["new.png"]);
-  const { userData, root, folder } = setting;
-  const killed = await startApp({
-    userData,
-    env: faultyDisk({ crashAt: join("小狗", "A_T_DOG_000001.png") }).env,
-  });
-  killed.invoke("images:replace", { id: 1, filePath: join(folder, "new.png") }).catch(() => {});
-  await killed.exited;
+/** Each with the images that are there afterwards. */
+const FIRST_WORKS: Record<string, [run: Operation["run"], images: string[]]> = {
+  inventory: [takeInventory, [FIRST, SECOND]],
+  import: [(app, { folder, target }) => runImport(app, { folder, ...target }), [FIRST, SECOND, "new.png"]],
+  replacement: [
+    (app, { folder }) => app.request("images:replace", { id: 2, filePath: join(folder, "new.png") }),
+    [FIRST, "new.png 标题2 热卖"],
+  ],
+  deletion: [(app) => app.request("images:delete", { ids: [2] }), [FIRST]],
+  export: [(app) => app.request("images:export", { ids: [1], outputDir: tempDir() }), [FIRST, SECOND]],
+  purge: [(app) => app.request("trash:purge", { all: true }), [FIRST, SECOND]],
+};
 
-  const away = join(tempDir(), "drive");
-  renameSync(root, away);
-  const app = await startApp({ userData });
-  renameSync(away, root);
+it(
+  "mends a killed replacement before any other work, when the drive comes back only after the start",
+  async () => {
+    const setting = await setUp(["new.png"]);
+    const { userData, root, folder } = setting;
+    const crash = faultyDisk({ crashAt: join("小狗", "A_T_DOG_000001.png") });
+    const killed = await startApp({ userData, env: crash.env });
+    killed.invoke("images:replace", { id: 1, filePath: join(folder, "new.png") }).catch(() => {});
+    await killed.exited;
+    const backups = backUp(root, userData);
 
-  expect(await takeInventory(app)).toMatchObject(IN_ORDER);
-  expect(await checkArchive(app, setting)).toEqual({ images: [FIRST, SECOND], unrecorded: [] });
-});
+    for (const [name, [run, images]] of Object.entries(FIRST_WORKS)) {
+      putBack(backups);
+      const away = join(tempDir(), "drive");
+      renameSync(root, away);
+      const app = await startApp({ userData });
+      renameSync(away, root);
+      await run(app, setting);
+
+      expect(await checkArchive(app, setting), name).toEqual({ images, unrecorded: [] });
+      expect(existsSync(join(userData, "unfinished-swap.json")), name).toBe(false);
+      await app.kill();
+    }
+  },
+  TIME_LIMIT_MS,
+);
 
 async function setUp(offered: string[]) {
   const app = await startApp();
@@ -138,21 +160,29 @@ async function setUp(offered: string[]) {
     offered.map((name, index) => makeImage(join(folder, name), { seed: 10 + index })),
   );
   const origins = new Map([...sources, ...files].map((path) => [hashOf(path), path]));
-  const backups = [root, app.userData].map((original) => {
+  const backups = backUp(root, app.userData);
+  return { root, userData: app.userData, folder, target: shops[0].target, origins, backups };
+}
+
+function backUp(...folders: string[]) {
+  return folders.map((original) => {
     const copy = tempDir();
     cpSync(original, copy, { recursive: true });
     return { original, copy };
   });
-  return { root, userData: app.userData, folder, target: shops[0].target, origins, backups };
+}
+
+function putBack(backups: ReturnType<typeof backUp>): void {
+  for (const { original, copy } of backups) {
+    rmSync(original, { recursive: true });
+    cpSync(copy, original, { recursive: true });
+  }
 }
 
 /** Runs the operation on the library as it was at first. False when it has fewer steps and ends by itself. */
 async function isKilledAt(step: number, setting: Setting, run: Operation["run"]): Promise<boolean> {
   const { root, userData, backups } = setting;
-  for (const { original, copy } of backups) {
-    rmSync(original, { recursive: true });
-    cpSync(copy, original, { recursive: true });
-  }
+  putBack(backups);
   const app = await startApp({ userData, env: faultyDisk({ crashAtStep: { step, below: root } }).env });
   const isKilled = await Promise.race([
     app.exited.then(() => true),

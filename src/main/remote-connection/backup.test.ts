@@ -236,6 +236,18 @@ describe("the next start", () => {
     expect([storeNames(), (await request("remote:status")).mode]).toEqual([["改名"], "remote"]);
   });
 
+  it("keeps the backup of a connection that an older version has made", async () => {
+    await connect();
+    dbService.connection.exec("DELETE FROM settings WHERE key = 'library_tables_hold'");
+    dbService.close();
+    dbService.init(testShell().info.userDataDir);
+
+    await restart();
+    await request("remote:disconnect");
+
+    expect([wholeLibrary(), backupFiles()]).toEqual([own, []]);
+  });
+
   it("does not wait for a host whose answer never ends, and goes local when it is too slow", async () => {
     await connect();
     const asked = gate();

@@ -180,6 +180,14 @@ describe("purging", () => {
     ]);
   });
 
+  it.each([{}, { ids: [] }])("removes nothing for %j, which names nothing", async (selection) => {
+    const trashed = entry(`${DELETED}/a.jpg`, "a", {});
+    writeTree(root, trashed);
+
+    expect(await request("trash:purge", selection)).toEqual({ deleted: 0, failed: [] });
+    expect(readTree(root)).toEqual(trashed);
+  });
+
   it("empties every bucket and nothing else", async () => {
     const foreign = { "_trash/misc/x.jpg": "", "_trash/y.jpg": "", "_trash/replace-1/nested/z.jpg": "" };
     writeTree(root, {

@@ -1,4 +1,13 @@
-import { mkdirSync, renameSync, statSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  unlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { tempDir } from "@kit/temp";
 import { readTree, systemError, writeTree } from "@kit/tree";
@@ -48,6 +57,18 @@ describe("across devices", () => {
 
     expect(readTree(root)).toEqual({ "far/b.png": "design" });
     expect(statSync(join(root, "far/b.png")).mtimeMs).toBe(1_000_000);
+  });
+
+  it("keeps the copy when the source is gone, although its deletion reports a failure", () => {
+    const root = writeTree(tempDir(), { "a.png": "design" });
+    vi.mocked(unlinkSync).mockImplementationOnce((path) => {
+      rmSync(path);
+      throw systemError("EIO");
+    });
+
+    moveToOtherDevice(root);
+
+    expect(readTree(root)).toEqual({ "far/b.png": "design" });
   });
 
   it.each([

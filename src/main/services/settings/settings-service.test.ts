@@ -11,7 +11,11 @@ import { encryptSecret } from "./secret-box";
 
 const KEY = "sk-密钥-0123456789";
 const configs = { aliyun: { ...EMPTY_CONFIG, apiKey: KEY, modelName: "m" } };
-const moderation = { ...DEFAULT_SETTINGS.infringementCloudConfig, accessKeyId: "id", accessKeySecret: KEY };
+const moderation = {
+  ...DEFAULT_SETTINGS.infringementCloudConfig,
+  accessKeyId: `id ${KEY}`,
+  accessKeySecret: KEY,
+};
 
 function openWith(rows: Record<string, string> = {}): void {
   openTestDb({ settings: Object.entries(rows).map(([key, value]) => ({ key, value })) });

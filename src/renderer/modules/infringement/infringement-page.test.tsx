@@ -29,6 +29,16 @@ it("reviews only the filtered part of a group, and tells how much of a selection
   screen.getByText("导出可上架图（2）");
 });
 
+it.each([
+  ["确认安全（2）", "safe"],
+  ["确认有风险（2）", "risk"],
+])("%s marks the selection as %s", async (name, review) => {
+  const api = await openResults([hit("a"), hit("b")]);
+  for (const text of ["多选", "全选筛选结果", name]) await press(text);
+
+  expect(api.sent("infringement:review")).toEqual([{ sha256: ["a", "b"], review }]);
+});
+
 it("walks the queue by keyboard, takes back the latest decision, and ignores a held key", async () => {
   const api = await openResults([hit("a"), hit("b"), hit("c"), testResult("干净")]);
   await press("复核队列");

@@ -26,7 +26,7 @@ import { embeddingService } from "@main/services/embedding";
 import { computePHash, hashService, phashToHex } from "@main/services/hash";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import sharp from "sharp";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import * as riskStore from "../risk-store";
 import { DesignFile } from "./design-file";
 import { InfringementTask } from "./task";
@@ -204,6 +204,22 @@ describe("against the risk library", () => {
     expect(await notes()).toEqual([[], []]);
   });
 
+  it("stores nothing for a file that was saved again after its digest", async () => {
+    await addViolation(other);
+    const digest = hashService.sha256.bind(hashService);
+    vi.spyOn(hashService, "sha256").mockImplementationOnce(async (path) => {
+      const sha256 = await digest(path);
+      await makeImage(design, { seed: 9 });
+      return sha256;
+    });
+
+    expect(await check([design])).toMatchObject({
+      items: [],
+      failed: [{ error: "图片在检测期间被修改，请重新检测" }],
+    });
+    expect(await request("infringement:history", {})).toEqual([]);
+  });
+
   it("judges each copy by its own name, and never raises the level for a keyword", async () => {
     await request("risk:text-create", { title: "猫", category: "text", keywords: [" Café ", " "] });
     await checkDesign();
@@ -376,6 +392,7 @@ describe("with the cloud", () => {
 
     await check(paths, { cloud: true, forceCloud: true });
     expect(paidServices()).toEqual([AIGC, ADVERTISING]);
+    expect(await check(paths, { cloud: true, incremental: true })).toMatchObject({ cloudCalled: 0 });
   });
 
   it.each([false, true])(
@@ -483,6 +500,8 @@ describe("with the cloud", () => {
     expect(items).toMatchObject([
       { ...found, signals: [{ detail: expect.stringMatching("缺「营销素材检测」的结果") }] },
     ]);
+    const preview = await request("infringement:cost-preview", { paths: [design], cloud: true });
+    expect(preview).toMatchObject({ cloudSupplement: 1, estCalls: 1 });
     // As an earlier version stored it.
     const misread = JSON.stringify({ items: [{ ...items[0], conclusion: "not_checked", coverage: "none" }] });
     dbService.connection.prepare("UPDATE infringement_batches SET summary_json = ?").run(misread);
