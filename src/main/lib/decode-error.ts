@@ -2,6 +2,9 @@
 
 import { AppError, errorMessage } from "@shared/errors";
 
+/** What is left when libvips has lost the reason. Its PNG encoder adds a line of its own, which tells nothing. */
+const WORDLESS = /^(Unknown error|(vips2png: unable to write to target.*\n?)+$)/;
+
 /** Encoders' complaints begin like the decoders', so a codec's name alone is no sign. */
 const FAULTS = [
   {
@@ -25,7 +28,7 @@ const FAULTS = [
     sentence: "图片文件已损坏或不完整，无法读取，请重新获取原图",
   },
   {
-    sign: /^Unknown error/,
+    sign: WORDLESS,
     code: "E_IMAGE_DAMAGED",
     sentence: "图片无法读取，文件可能已损坏，请重新获取原图",
   },
@@ -41,8 +44,7 @@ export async function readInWords<T>(read: () => Promise<T>, attempts = ATTEMPTS
   try {
     return await read();
   } catch (error) {
-    const isWordless = errorMessage(error).startsWith("Unknown error");
-    if (isWordless && attempts > 1) return readInWords(read, attempts - 1);
+    if (attempts > 1 && WORDLESS.test(errorMessage(error))) return readInWords(read, attempts - 1);
     throw wordDecodeError(error);
   }
 }

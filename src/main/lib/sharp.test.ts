@@ -62,17 +62,20 @@ it.each([
   ).rejects.toThrow(sentence);
 });
 
-it("says so too while other pictures are read beside it", async () => {
-  const whole = readFileSync(await makeImage(join(tempDir(), "design.jpg"), { width: 400 }));
-  const half = whole.subarray(0, whole.length * 0.7);
-  const reasonOf = (read: Promise<unknown>) => read.then(String, errorMessage);
+it.each(["jpeg", "png"] as const)(
+  "says so too while other pictures are made %s beside it",
+  async (format) => {
+    const whole = readFileSync(await makeImage(join(tempDir(), "design.jpg"), { width: 400 }));
+    const half = whole.subarray(0, whole.length * 0.7);
+    const reasonOf = (read: Promise<unknown>) => read.then(String, errorMessage);
 
-  for (let round = 0; round < 20; round++) {
-    const beside = Array.from({ length: 3 }, () => sharp(whole).resize(100).toBuffer());
-    expect(await reasonOf(sharp(half).resize(100).toBuffer())).toContain("请重新获取原图");
-    await Promise.all(beside);
-  }
-});
+    for (let round = 0; round < 20; round++) {
+      const beside = Array.from({ length: 3 }, () => sharp(whole).resize(100).toFormat(format).toBuffer());
+      expect(await reasonOf(sharp(half).resize(100).toFormat(format).toBuffer())).toContain("请重新获取原图");
+      await Promise.all(beside);
+    }
+  },
+);
 
 it("reads a JPEG with surplus bytes between its blocks, unless it is cut short", async () => {
   const path = await makeImage(join(tempDir(), "design.jpg"), { width: 400 });
