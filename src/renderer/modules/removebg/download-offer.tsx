@@ -7,7 +7,7 @@ export function DownloadOffer() {
   const { busyKind, progress, download } = useComponentDownload("removebg");
   return (
     <ComponentEmptyState
-      pageTitle="去背景"
+      pageTitle="一键抠图"
       icon="removebg"
       title="先下载一键抠图组件"
       description="自动识别图案主体并去除背景，可直接导出透明底 PNG。组件下载一次即可离线使用，单张通常要几秒。"

@@ -12,7 +12,7 @@ const ROW = "flex items-center gap-3";
 
 export function AboutTab() {
   return (
-    <TabFrame title="关于">
+    <TabFrame title="帮助与关于">
       <Section title="使用手册" framed>
         <div className={ROW}>
           <Button onClick={openManual}>打开使用手册</Button>

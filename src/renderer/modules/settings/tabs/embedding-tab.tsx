@@ -80,7 +80,7 @@ export function EmbeddingTab({ settings }: { settings: AppSettings }) {
   );
 
   return (
-    <TabFrame title="相似去重 · AI 打标的「识别能力」" intro={INTRO} bar={bar}>
+    <TabFrame title="相似去重 · AI 打标" intro={INTRO} bar={bar}>
       <ModeCards
         isLocal={!cloud}
         usesCloud={usesCloud}

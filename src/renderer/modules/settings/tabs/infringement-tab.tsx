@@ -50,7 +50,7 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
   );
 
   return (
-    <TabFrame title="侵权自检 · 云端内容安全（选填付费）" intro={INTRO} bar={bar}>
+    <TabFrame title="侵权自检" intro={INTRO} bar={bar}>
       <RiskFolder root={settings.riskLibraryRoot} />
       <CloudFields form={form} onChange={(change) => setForm({ ...form, ...change })} />
       <Guide />

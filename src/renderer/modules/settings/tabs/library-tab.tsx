@@ -20,7 +20,7 @@ export function LibraryTab({ settings }: { settings: AppSettings }) {
 
   return (
     <TabFrame
-      title="图库放在哪个文件夹？"
+      title="图库位置"
       intro="所有归档图片都会复制进这个文件夹，按「店铺 / 品类 / 分组」自动分类存放。建议放在空间充足、不会随意移动的位置（如「图片」文件夹或外置硬盘）。"
     >
       <Section title={root ? "图库文件夹" : "图库文件夹（入库前必须先选择）"}>

@@ -15,7 +15,7 @@ export function RemoveBgTab({ settings }: { settings: AppSettings }) {
   const { capability } = useModelCapability("removebg:capability");
   return (
     <TabFrame
-      title="一键抠图（去背景）"
+      title="一键抠图"
       intro="自动把图案主体从背景中分离出来，适合透明底 PNG 素材。处理在本机后台进行，单张通常要几秒，全程免费、离线可用。"
     >
       <Notice>抠图目前仅提供本机组件；云端抠图暂未开放。</Notice>

@@ -6,7 +6,7 @@ import { PartnerSection } from "./partner-section";
 
 export function CollabTab({ settings }: { settings: AppSettings }) {
   return (
-    <TabFrame title="协作与连接">
+    <TabFrame title="多人协作">
       <HostSection settings={settings} />
       <PartnerSection />
       <BackupSection />
