@@ -1,12 +1,12 @@
 // The seller has given two designs each other's file name.
 
 import { renameSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { makeImage } from "@kit/images";
 import { tempDir } from "@kit/temp";
-import { readTree } from "@kit/tree";
+import { listFiles, readTree } from "@kit/tree";
 import { dbService } from "@main/services/db";
 import { ingestRepository } from "@main/services/ingest";
 import { beforeEach, expect, it } from "vitest";
@@ -45,4 +45,14 @@ it("replaces a design that the inventory has found under another's name", async 
 
   expect(await gallery.replaceImage(1, newPicture)).toMatchObject({ name: "A_T_000001", width: 96 });
   expect(gallery.getImageDetail(2).fileHash).not.toBe(gallery.getImageDetail(1).fileHash);
+});
+
+it("keeps a design's own item code in the trash", async () => {
+  ingestRepository.followFile(1, paths[1]!);
+
+  await gallery.deleteImages([1]);
+
+  const [filename, sidecar] = listFiles(root, "_trash").map((path) => basename(path));
+  expect([filename, sidecar]).toEqual(["A_T_000001.png", "A_T_000001.png.meta.json"]);
+  expect(JSON.stringify(readTree(root))).toContain(`\\"originalRelPath\\":\\"${paths[0]}`);
 });

@@ -1,6 +1,7 @@
 import { dbService } from "@main/services/db";
 import { type ImageFileRow, ingestRepository } from "@main/services/ingest";
 import {
+  codePathOf,
   moveLibraryFileToTrash,
   moveWithoutOverwrite,
   removeQuietly,
@@ -56,17 +57,17 @@ class FileSwap {
     private readonly arrival: Arrival,
   ) {}
 
-  trashOldFile({ id, file_path }: ImageFileRow): void {
-    const result = this.trash(file_path, id);
+  trashOldFile(old: ImageFileRow): void {
+    const result = this.trash(old.file_path, { originalRelPath: codePathOf(old), imageId: old.id });
     if (result.trashed || result.reason === "missing") return;
     if (result.reason === "failed") throw this.unfinished(new Error(`旧图归档失败（${result.error}）`));
-    logWarn("MAIN", `[import] 旧图路径非法/越界，跳过归档（不触碰库外文件）: ${file_path}`);
+    logWarn("MAIN", `[import] 旧图路径非法/越界，跳过归档（不触碰库外文件）: ${old.file_path}`);
   }
 
   /** Whatever lies at the target once the old file has gone has no record, such as a restored file. */
   trashUnregisteredFile(): void {
     const { relPath } = this.arrival.destination;
-    const result = this.trash(relPath);
+    const result = this.trash(relPath, { originalRelPath: relPath });
     if (result.trashed || result.reason === "missing") return;
     throw new AppError(
       "E_FS_WRITE",
@@ -98,9 +99,8 @@ class FileSwap {
     return stranded;
   }
 
-  private trash(relPath: string, imageId?: number): TrashResult {
-    const meta = { kind: "replace", originalRelPath: relPath, imageId } as const;
-    const result = moveLibraryFileToTrash(this.root, relPath, this.bucket, meta);
+  private trash(relPath: string, origin: { originalRelPath: string; imageId?: number }): TrashResult {
+    const result = moveLibraryFileToTrash(this.root, relPath, this.bucket, { kind: "replace", ...origin });
     if (result.trashed) this.trashed.push(result);
     return result;
   }

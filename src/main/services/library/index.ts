@@ -6,7 +6,7 @@ export { closeLibrary, openLibrary, openLibraryAnyway } from "./other-computers"
 export { ownLibraryFile } from "./own-folder";
 export * from "./path-safety";
 export { joinStoredPath, modernPath, pathKey, toStoredPath } from "./paths";
-export { assertOwnPicture, placeForNewPicture } from "./renamed-files";
+export { assertOwnPicture, codePathOf, placeForNewPicture } from "./renamed-files";
 export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
 export { compareNaturally } from "./scan-findings";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";

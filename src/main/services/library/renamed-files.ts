@@ -2,8 +2,10 @@
 // the next inventory, and one of them may then lie where another's item code points.
 
 import { stat } from "node:fs/promises";
+import { posix } from "node:path";
 import { hashService } from "@main/services/hash";
 import { type ImageFileRow, ingestRepository } from "@main/services/ingest";
+import { namingService } from "@main/services/naming";
 import { AppError } from "@shared/errors";
 import { modernPath, resolveLibraryFile } from "./paths";
 
@@ -37,4 +39,11 @@ export function placeForNewPicture(
   const place = [codePath, besideOld ?? codePath].find(isFree);
   if (!place) throw new AppError("E_STATE", `目标路径已被其他图片占用：${codePath}`);
   return place;
+}
+
+/** By which the trash remembers the file of a record, so that a restored design gets its own item code back. */
+export function codePathOf({ name, file_path }: Pick<ImageFileRow, "name" | "file_path">): string {
+  const { dir, ext } = posix.parse(modernPath(file_path));
+  // Older libraries have names that are no item codes, and may hold any character.
+  return namingService.parse(name) ? posix.join(dir, name + ext) : file_path;
 }

@@ -8,6 +8,7 @@ import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import {
+  codePathOf,
   entryAt,
   libraryService,
   moveLibraryFileToTrash,
@@ -85,8 +86,8 @@ async function bringOldFileBack(root: string, old: NonNullable<SwapNote["old"]>)
   const bucketDir = join(root, TRASH_ROOT, old.bucket);
   if (!record || !target || entryAt(target) || !entryAt(bucketDir)) return;
 
-  // In the bucket it has its own name, or that name with a suffix.
-  const { name } = parse(target);
+  // In the bucket it has the name of its item code, or that name with a suffix.
+  const { name } = parse(codePathOf(record));
   for (const filename of await readdir(bucketDir)) {
     const trashPath = join(bucketDir, filename);
     if (filename.startsWith(name) && (await hasContent(trashPath, record.file_hash))) {

@@ -7,6 +7,7 @@ import { isPathInside } from "@main/services/lan-path-guard";
 import {
   assertOwnPicture,
   assertRootExists,
+  codePathOf,
   moveLibraryFileToTrash,
   type TrashResult,
   trashBucketName,
@@ -87,9 +88,10 @@ class Deletion {
     return doomed;
   }
 
-  private moveToTrash({ id, filePath }: ImageRecord): TrashResult {
+  private moveToTrash({ id, name, filePath }: ImageRecord): TrashResult {
     if (!this.root) return { trashed: false, reason: "missing" };
-    const meta = { kind: "delete", originalRelPath: filePath, imageId: id } as const;
+    const originalRelPath = codePathOf({ name, file_path: filePath });
+    const meta = { kind: "delete", originalRelPath, imageId: id } as const;
     const move = this.confirmed(moveLibraryFileToTrash(this.root, filePath, this.bucket, meta), this.root);
     if (move.trashed) {
       logInfo("MAIN", `[gallery] 图片已移入回收站 ${filePath} -> ${move.trashPath}`);

@@ -4,6 +4,7 @@ import { embeddingService } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import {
   assertRootExists,
+  codePathOf,
   moveLibraryFileToTrash,
   moveWithoutOverwrite,
   removeQuietly,
@@ -74,8 +75,9 @@ function swapIn(copy: string, replacement: Replacement): void {
   }
 }
 
-function trashOldFile({ root, bucket, image: { filePath } }: Replacement): TrashResult {
-  const move = moveLibraryFileToTrash(root, filePath, bucket, { kind: "replace", originalRelPath: filePath });
+function trashOldFile({ root, bucket, image: { name, filePath } }: Replacement): TrashResult {
+  const originalRelPath = codePathOf({ name, file_path: filePath });
+  const move = moveLibraryFileToTrash(root, filePath, bucket, { kind: "replace", originalRelPath });
   if (move.trashed || move.reason === "missing") return move;
   const cause = move.error ? `（${move.error}）` : "";
   throw new AppError("E_FS_WRITE", `旧图片无法归档，已中止替换：${move.reason}${cause}`);

@@ -1,7 +1,7 @@
 import { basename, dirname, join, parse, resolve } from "node:path";
 import { errorMessage } from "@shared/errors";
 import { entryAt, inFolder, moveWithoutOverwrite, removeQuietly } from "../move";
-import { assertRootIsFolder, resolveLibraryFile } from "../paths";
+import { assertRootIsFolder, modernPath, resolveLibraryFile } from "../paths";
 import { parseBucket, removeBucketIfEmpty, TRASH_ROOT } from "./buckets";
 import { type TrashMetaInput, trashMetaPath, writeTrashMeta } from "./sidecar";
 
@@ -54,7 +54,7 @@ function isPlainFolderName(name: string): boolean {
 
 function moveIntoBucket(file: string, bucketDir: string, meta: TrashMetaInput | undefined): string {
   return inFolder(bucketDir, () => {
-    const trashPath = uniqueTrashPath(bucketDir, basename(file));
+    const trashPath = uniqueTrashPath(bucketDir, basename(modernPath(meta?.originalRelPath ?? file)));
     // The sidecar goes first: a crash in between then leaves a stray sidecar, not a design without its place.
     if (meta) writeTrashMeta(trashPath, meta);
     try {
