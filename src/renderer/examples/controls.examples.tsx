@@ -5,6 +5,7 @@ import {
   FormButtons,
   IconButton,
   InlineForm,
+  NumberField,
   Radio,
   SegmentedControl,
   Select,
@@ -30,6 +31,7 @@ const cancel = () => toastInfo("onCancel");
 function Examples() {
   const [filter, setFilter] = useState("all");
   const [feather, setFeather] = useState(2);
+  const [copies, setCopies] = useState(1);
   return (
     <>
       <Example name="Button" note="One primary to a view.">
@@ -70,6 +72,11 @@ function Examples() {
           <TextField disabled defaultValue="A_T_000001" />
         </FieldLabel>
         <TextArea rows={2} aria-label="备注" placeholder="备注（选填，100 字以内）" />
+      </Example>
+      <Example name="NumberField">
+        <FieldLabel label="份数" className="w-24">
+          <NumberField min={1} max={99} value={copies} onChange={setCopies} />
+        </FieldLabel>
       </Example>
       <Example name="Select">
         <Select aria-label="店铺" className="w-48">

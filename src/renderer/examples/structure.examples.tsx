@@ -5,7 +5,7 @@ import {
   CodePreview,
   CoverPicker,
   GroupCreatePanel,
-  NumberField,
+  OptionalNumber,
   type PickerValue,
   RemarkField,
   StoreCategoryGroupPicker,
@@ -118,7 +118,7 @@ function FormPieces() {
   return (
     <>
       <Example
-        name="CoverPicker, CodeInput, CodePreview, NumberField, RemarkField"
+        name="CoverPicker, CodeInput, CodePreview, OptionalNumber, RemarkField"
         note="No cover, busy, and a cover whose file is gone."
       >
         <CoverPicker path={null} {...cover} />
@@ -126,7 +126,7 @@ function FormPieces() {
         <CoverPicker path="/gone/cover.png" {...cover} />
         <CodeInput value={code} onChange={setCode} />
         <CodePreview parts={["A", "T", code]} dropEmptyTail />
-        <NumberField aria-label="像素" value={width} onChange={setWidth} />
+        <OptionalNumber aria-label="像素" value={width} onChange={setWidth} />
         <RemarkField value={remark} onChange={setRemark} />
       </Example>
       <Example name="FolderPicker">

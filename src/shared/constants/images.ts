@@ -31,3 +31,6 @@ export const CLIP_TEMPLATE_EXTENSIONS: readonly string[] = ["png", "svg"];
 export const CLIP_TEMPLATE_DIM_OPACITY = 0.45;
 /** A table of 100,000 designs stays below it. A larger one would hold up the program while it is read. */
 export const MAX_CSV_SIZE_BYTES = 20 * 1024 * 1024;
+
+/** Of the size to which an image tool or a board export compresses. */
+export const MIN_THRESHOLD_MB = 0.1;

@@ -2,7 +2,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { toastError } from "@renderer/stores/toast-store";
 import { useCallback, useState } from "react";
 import { CoverNameAndCode, CreatePanelFrame } from "./create-panel";
-import { NumberField } from "./fields";
+import { OptionalNumber } from "./fields";
 import { parseSize } from "./rules";
 import { type CreatePanelProps, useCreateForm } from "./use-create-form";
 
@@ -46,9 +46,9 @@ export function CategoryCreatePanel({
       />
       <div className="flex flex-wrap items-center gap-2 border-t pt-3 text-xs text-gray-500">
         <span className="w-18 font-medium text-gray-400">目标尺寸</span>
-        <NumberField aria-label="宽度" value={width} onChange={setWidth} />
+        <OptionalNumber aria-label="宽度" value={width} onChange={setWidth} />
         ×
-        <NumberField aria-label="高度" value={height} onChange={setHeight} />
+        <OptionalNumber aria-label="高度" value={height} onChange={setHeight} />
         <span>留空不设置</span>
       </div>
     </CreatePanelFrame>

@@ -9,7 +9,8 @@ interface FieldProps extends Omit<ComponentProps<typeof TextField>, "value" | "o
   onChange: (text: string) => void;
 }
 
-export function NumberField({ onChange, placeholder = "px", ...props }: FieldProps) {
+/** Gives the text, which may stay empty. */
+export function OptionalNumber({ onChange, placeholder = "px", ...props }: FieldProps) {
   return (
     <TextField
       type="number"

@@ -2,7 +2,7 @@
 
 export { CategoryCreatePanel } from "./category-create-panel";
 export { CoverPicker, useCoverImage } from "./cover-picker";
-export { CodeInput, CodePreview, NumberField, RemarkField } from "./fields";
+export { CodeInput, CodePreview, OptionalNumber, RemarkField } from "./fields";
 export { GroupCreatePanel } from "./group-create-panel";
 export { parseSize } from "./rules";
 export { type PickerValue, StoreCategoryGroupPicker } from "./store-category-group-picker";

@@ -11,6 +11,7 @@ export { FormButtons, InlineForm } from "./inline-form";
 export { ListPlaceholder } from "./list-placeholder";
 export { ContextMenu, Menu, MenuItem } from "./menu";
 export { Notice } from "./notice";
+export { NumberField } from "./number-field";
 export { isBoxOpen, useIsBoxOpen } from "./open-boxes";
 export { OwnLayer } from "./own-layer";
 export { Pager } from "./pager";

@@ -6,12 +6,13 @@ import {
   ToolPage,
   useBatchTool,
 } from "@renderer/components/tool-page";
-import { TextField } from "@renderer/components/ui";
+import { NumberField } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { MIB } from "@shared/bytes";
+import { MIN_THRESHOLD_MB } from "@shared/constants";
 import type { CompressSummary } from "@shared/types";
 import { useState } from "react";
 import { CompressResults } from "./compress-results";
-import { MIN_THRESHOLD_MB, thresholdBytes, thresholdMB } from "./rules";
 
 export function CompressPage() {
   const tool = useBatchTool<CompressSummary>({
@@ -21,9 +22,9 @@ export function CompressPage() {
     outputSetting: "lastCompressOutputDir",
     defaultTemplate: "{name}",
   });
-  const [threshold, setThreshold] = useState("5");
+  const [threshold, setThreshold] = useState(5);
   const start = () =>
-    tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes: thresholdBytes(threshold) }));
+    tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes: Math.round(threshold * MIB) }));
 
   return (
     <ToolPage
@@ -36,7 +37,19 @@ export function CompressPage() {
       onDrop={tool.sources.picker.addFromDrop}
       bar={
         <BatchBar tool={tool} placeholders="{name} {n}" onStart={start}>
-          <ThresholdField typed={threshold} onChange={setThreshold} />
+          <Parameter
+            label="目标大小阈值"
+            title="大于该值的图片被压缩到不超过该值，透明图保持透明；小于等于该值的原样保留"
+          >
+            <NumberField
+              className="w-20"
+              min={MIN_THRESHOLD_MB}
+              step={0.5}
+              value={threshold}
+              onChange={setThreshold}
+            />
+            MB
+          </Parameter>
         </BatchBar>
       }
     >
@@ -48,26 +61,5 @@ export function CompressPage() {
         hint="点击选择一张或多张图片，也可以选整个文件夹，或直接把图片拖入本页面。"
       />
     </ToolPage>
-  );
-}
-
-/** The text is corrected only when the field is left: at once, clearing it and typing 2 would give 0.12. */
-function ThresholdField({ typed, onChange }: { typed: string; onChange: (typed: string) => void }) {
-  return (
-    <Parameter
-      label="目标大小阈值"
-      title="大于该值的图片被压缩到不超过该值，透明图保持透明；小于等于该值的原样保留"
-    >
-      <TextField
-        type="number"
-        className="w-20"
-        min={MIN_THRESHOLD_MB}
-        step={0.5}
-        value={typed}
-        onChange={({ target }) => onChange(target.value)}
-        onBlur={() => onChange(String(thresholdMB(typed)))}
-      />
-      MB
-    </Parameter>
   );
 }

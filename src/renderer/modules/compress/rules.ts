@@ -1,17 +1,6 @@
 import { summaryLine } from "@renderer/components/tool-page";
 import { formatFileSize } from "@renderer/lib/intake/intake";
-import { MIB } from "@shared/bytes";
 import type { CompressItemResult, CompressSummary } from "@shared/types";
-
-export const MIN_THRESHOLD_MB = 0.1;
-
-export function thresholdMB(typed: string): number {
-  return Math.max(MIN_THRESHOLD_MB, Number(typed) || 0);
-}
-
-export function thresholdBytes(typed: string): number {
-  return Math.round(thresholdMB(typed) * MIB);
-}
 
 export function compressedItems({ items }: CompressSummary): CompressItemResult[] {
   return items.filter(({ status }) => status === "compressed");

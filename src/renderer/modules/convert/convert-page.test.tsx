@@ -85,7 +85,7 @@ describe("the toolbar", () => {
   it("changes the selected boards only, and is set as it was left when the page is opened again", async () => {
     const api = await openEditor([testBoard(), testBoard({ id: "b" }), testBoard({ id: "c" })]);
     const step = screen.getByTitle<HTMLInputElement>(/^旋转步进/);
-    for (const typed of ["12.34", "600"]) fireEvent.blur(step, { target: { value: typed } });
+    for (const typed of ["12.34", ""]) await type(step, typed);
     pressBoard("a");
     pressBoard("b", { ctrlKey: true });
     await press("反选", "↺");

@@ -7,7 +7,7 @@ import type { ConvertSession, ConvertSizePreset } from "@shared/types";
 import { clsx } from "clsx";
 import { useState } from "react";
 import { BleedEditor, TargetChip } from "./bleed-editor";
-import { NumberField, PixelField } from "./number-field";
+import { PixelField } from "./number-field";
 import { startRefusal, usesPreset } from "./rules";
 import type { SessionBleed } from "./use-session-bleed";
 import type { Sources } from "./use-sources";
@@ -110,11 +110,16 @@ function PresetSize({ preset }: { preset: ConvertSizePreset | null }) {
       </span>
     );
   }
-  const look = { readOnly: true, title: "店铺×品类预设尺寸（只读）", className: "w-12 bg-sunken" };
+  const look = {
+    readOnly: true,
+    title: "店铺×品类预设尺寸（只读）",
+    className: "w-12 bg-sunken",
+    onChange: () => {},
+  };
   return (
     <>
-      <NumberField {...look} aria-label="宽" value={preset.width} />×
-      <NumberField {...look} aria-label="高" value={preset.height} />
+      <PixelField {...look} aria-label="宽" value={preset.width} />×
+      <PixelField {...look} aria-label="高" value={preset.height} />
       <Badge tone="accent">预设</Badge>
       {hasBleed(preset.bleed) && (
         <Badge tone="info" title="该品类预设了出血/预留边，导出时自动外扩">

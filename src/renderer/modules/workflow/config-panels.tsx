@@ -1,5 +1,5 @@
 import { type PickerValue, StoreCategoryGroupPicker } from "@renderer/components/structure";
-import { Checkbox, Radio, Select, TextField } from "@renderer/components/ui";
+import { Checkbox, NumberField, Radio, Select } from "@renderer/components/ui";
 import { useRecognisesInCloud } from "@renderer/stores/settings-store";
 import { localCheckLabel } from "@shared/infringement-groups";
 import type {
@@ -10,7 +10,7 @@ import type {
   WorkflowModuleId,
   WorkflowNodeDef,
 } from "@shared/types";
-import type { ComponentProps, ComponentType, ReactNode } from "react";
+import type { ComponentType, ReactNode } from "react";
 
 interface PanelProps {
   config: WorkflowNodeDef["config"];
@@ -104,8 +104,11 @@ function ConvertPanel({ config, onChange }: PanelProps) {
         ))}
         {format === "jpg" && (
           <Line label="质量">
-            <NumberInput
+            <NumberField
+              size="sm"
+              className="w-20"
               aria-label="质量"
+              min={1}
               max={100}
               value={jpgQuality}
               onChange={(value) => onChange({ jpgQuality: value })}
@@ -145,16 +148,19 @@ function TargetPicker({ config, onChange, showGroup = false }: PanelProps & { sh
 
 function SizeFields({ size, onChange }: { size: PixelSize; onChange: (size: PixelSize) => void }) {
   const { width = 0, height = 0 } = size;
+  const look = { size: "sm", className: "w-20", min: 1 } as const;
   return (
     <div className="flex items-center gap-2 text-gray-400">
-      <NumberInput
+      <NumberField
+        {...look}
         aria-label="宽"
         placeholder="宽 px"
         value={width}
         onChange={(width) => onChange({ width, height })}
       />
       ×
-      <NumberInput
+      <NumberField
+        {...look}
         aria-label="高"
         placeholder="高 px"
         value={height}
@@ -162,26 +168,6 @@ function SizeFields({ size, onChange }: { size: PixelSize; onChange: (size: Pixe
       />
       px（cover 居中裁剪）
     </div>
-  );
-}
-
-type NumberInputProps = Omit<ComponentProps<typeof TextField>, "onChange"> & {
-  value: number;
-  onChange: (value: number) => void;
-};
-
-/** An emptied field stands for 0. */
-function NumberInput({ value, onChange, ...props }: NumberInputProps) {
-  return (
-    <TextField
-      type="number"
-      size="sm"
-      min={1}
-      className="w-20"
-      value={value || ""}
-      onChange={(event) => onChange(Number(event.target.value))}
-      {...props}
-    />
   );
 }
 

@@ -1,13 +1,12 @@
 // The two passes that may follow over the exported files.
 
-import { Badge, Checkbox, Radio, Select } from "@renderer/components/ui";
+import { Badge, Checkbox, NumberField, Radio, Select } from "@renderer/components/ui";
+import { MIN_THRESHOLD_MB } from "@shared/constants/images";
 import type { SuperResScale } from "@shared/types";
 import { clsx } from "clsx";
-import { NumberField } from "../number-field";
+import { NARROW_NUMBER } from "../number-field";
 import type { Tools } from "../use-tools";
 import type { Exporter } from "./use-export";
-
-const MIN_THRESHOLD_MB = 0.1;
 
 export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Exporter["superRes"] }) {
   const { prefs, setPrefs } = tools;
@@ -81,17 +80,12 @@ export function CompressOption({
         <>
           <NumberField
             aria-label="压缩阈值"
-            className="w-12"
+            size="sm"
+            className={clsx("w-12", NARROW_NUMBER)}
             min={MIN_THRESHOLD_MB}
             step={0.5}
-            // The text is the user's while it is typed: "0.5" begins with a value below the minimum.
-            defaultValue={prefs.cpMB}
-            onChange={({ target }) =>
-              setPrefs({ cpMB: Math.max(MIN_THRESHOLD_MB, Number(target.value) || 0) })
-            }
-            onBlur={({ target }) => {
-              target.value = String(prefs.cpMB);
-            }}
+            value={prefs.cpMB}
+            onChange={(cpMB) => setPrefs({ cpMB })}
           />
           MB
           {hasShapes && <Badge tone="warning">PNG 透明</Badge>}

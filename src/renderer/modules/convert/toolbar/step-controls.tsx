@@ -1,9 +1,11 @@
+import { NumberField, TextField } from "@renderer/components/ui";
 import type { PixelSize } from "@shared/types";
-import type { FocusEvent, KeyboardEvent, MouseEvent } from "react";
+import { clsx } from "clsx";
+import type { KeyboardEvent, MouseEvent } from "react";
 import { applyPercentScale, applyRotation, applyStepScale, scalePercent } from "../boards/operations";
 import type { Boards } from "../boards/use-boards";
-import { NumberField } from "../number-field";
-import { ROTATE_STEP_RANGE, SCALE_STEP_RANGE, within } from "../preferences";
+import { NARROW_NUMBER } from "../number-field";
+import { ROTATE_STEP_RANGE, SCALE_STEP_RANGE } from "../preferences";
 import type { Tools } from "../use-tools";
 import { ToolButton } from "./tool-button";
 
@@ -41,10 +43,12 @@ export function ScaleSteps({
         }
         onCommit={(scaleStepPct) => tools.setPrefs({ scaleStepPct })}
       />
-      <NumberField
+      <TextField
+        type="number"
+        size="sm"
         // Typed text gives way whenever the value that it stands for changes.
         key={`${first?.id}:${first?.scaleX}:${first?.baseScaleX}`}
-        className="ml-1 w-10"
+        className={clsx("ml-1 w-10", NARROW_NUMBER)}
         placeholder="%"
         title="相对入板大小的比例（100 = 入板或最近一次 Cover/Contain 后的大小；回车直接跳转到精确值；拉伸图保持相对拉伸比）"
         defaultValue={first && scalePercent(first)}
@@ -89,11 +93,6 @@ interface StepGroupProps {
 }
 
 function StepGroup({ down, up, inputTitle, value, range, disabled, onStep, onCommit }: StepGroupProps) {
-  function commit({ target }: FocusEvent<HTMLInputElement>): void {
-    const step = within(Math.round(Number(target.value) * 10) / 10, range) ?? value;
-    target.value = String(step);
-    onCommit(step);
-  }
   const button = ({ label, title }: typeof up, direction: 1 | -1) => (
     <ToolButton
       className="h-full w-6 text-sm"
@@ -110,11 +109,15 @@ function StepGroup({ down, up, inputTitle, value, range, disabled, onStep, onCom
       {button(down, -1)}
       <NumberField
         {...range}
+        size="sm"
         step={0.1}
-        className="h-full w-9 rounded-none border-y-0 not-focus-visible:border-gray-800"
+        className={clsx(
+          "h-full w-9 rounded-none border-y-0 not-focus-visible:border-gray-800",
+          NARROW_NUMBER,
+        )}
         title={inputTitle}
-        defaultValue={value}
-        onBlur={commit}
+        value={value}
+        onChange={(typed) => onCommit(Math.round(typed * 10) / 10)}
         onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
       />
       {button(up, 1)}

@@ -1,11 +1,11 @@
-import { Button, Folded, InlineForm } from "@renderer/components/ui";
+import { Button, FieldLabel, Folded, InlineForm, NumberField } from "@renderer/components/ui";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { AppSettings } from "@shared/types";
 import { useState } from "react";
 import { saveSettings } from "../actions";
 import { Hint, Section } from "../layout";
-import { ChoiceCard, InfoTip, SettingField, smallInputCls } from "../widgets";
+import { ChoiceCard, InfoTip, smallInputCls } from "../widgets";
 
 const STRICT_PRESETS = [
   {
@@ -82,26 +82,28 @@ export function ThresholdSection({ settings }: { settings: AppSettings }) {
 }
 
 function RawThresholds({ stored }: { stored: Thresholds }) {
-  const [typed, setTyped] = useState<Partial<Record<keyof Thresholds, string>>>({});
-  const read = (key: keyof Thresholds) => Number(typed[key] ?? stored[key]);
+  const { thresholdHard, thresholdGray } = stored;
+  const [typed, setTyped] = useState<Thresholds>({ thresholdHard, thresholdGray });
 
   function saveThresholds(): void {
-    const [hard, gray] = [read("thresholdHard"), read("thresholdGray")];
-    if (gray > 0 && hard > gray && hard <= 1)
-      void saveSettings({ thresholdHard: hard, thresholdGray: gray }, "高级参数已保存");
+    const isValid = typed.thresholdGray > 0 && typed.thresholdHard > typed.thresholdGray;
+    if (isValid) void saveSettings(typed, "高级参数已保存");
     else toastError("需满足 0 < 人工复核线 < 自动判定线 ≤ 1");
   }
 
   return (
     <InlineForm className="flex items-end gap-3" onSubmit={saveThresholds}>
       {RAW_FIELDS.map(({ key, label }) => (
-        <SettingField
-          key={key}
-          label={label}
-          className={smallInputCls}
-          value={typed[key] ?? String(stored[key])}
-          onChange={(text) => setTyped({ ...typed, [key]: text })}
-        />
+        <FieldLabel key={key} label={label}>
+          <NumberField
+            className={smallInputCls}
+            min={0}
+            max={1}
+            step={0.01}
+            value={typed[key]}
+            onChange={(value) => setTyped({ ...typed, [key]: value })}
+          />
+        </FieldLabel>
       ))}
       <Button type="submit">保存</Button>
     </InlineForm>

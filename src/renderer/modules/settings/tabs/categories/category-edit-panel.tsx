@@ -1,17 +1,15 @@
-import { NumberField } from "@renderer/components/structure";
-import { SegmentedControl, Select } from "@renderer/components/ui";
-import { useTypedText } from "@renderer/lib/hooks/use-typed-text";
+import { OptionalNumber } from "@renderer/components/structure";
+import { NumberField, SegmentedControl, Select } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { BLEED_EDGES, BLEED_MODE_LABEL } from "@shared/bleed";
 import type { BleedMode, BleedSpec, CategoryWithCount } from "@shared/types";
-import { type ComponentProps, type ReactNode, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useDraft } from "../../use-draft";
 import { EditPanel } from "./edit-panels";
 import {
   AS_FINISHED,
   figuresOf,
   isSamePreset,
-  liveNumber,
   type PresetForm,
   presetFields,
   presetFormOf,
@@ -97,8 +95,8 @@ function SizeGroup({ preset, onChange }: GroupProps) {
     <Group title="目标尺寸">
       <div className={LINE}>
         <SegmentedControl label="尺寸口径" options={BASES} value={basis} onChange={setBasis} />
-        <NumberField aria-label="宽度" {...field("width")} />×
-        <NumberField aria-label="高度" {...field("height")} />
+        <OptionalNumber aria-label="宽度" {...field("width")} />×
+        <OptionalNumber aria-label="高度" {...field("height")} />
       </div>
       <p>
         像素 · 留空不设置，设置后只能修改
@@ -110,11 +108,6 @@ function SizeGroup({ preset, onChange }: GroupProps) {
   );
 }
 
-/** In whole pixels, whatever is typed. */
-function BleedField({ value, onChange, ...props }: ComponentProps<typeof NumberField>) {
-  return <NumberField {...props} min={0} className={SMALL_NUMBER} {...useTypedText(value, onChange)} />;
-}
-
 function BleedGroup({ bleed, onChange }: { bleed: BleedSpec; onChange: (bleed: BleedSpec) => void }) {
   return (
     <Group title="出血">
@@ -122,10 +115,14 @@ function BleedGroup({ bleed, onChange }: { bleed: BleedSpec; onChange: (bleed: B
         {BLEED_EDGES.map(({ edge, label }) => (
           <span key={edge} className="flex items-center gap-1">
             {label}
-            <BleedField
+            <NumberField
               aria-label={`${label}出血`}
-              value={String(bleed[edge])}
-              onChange={(text) => onChange({ ...bleed, [edge]: liveNumber(text) })}
+              className={SMALL_NUMBER}
+              min={0}
+              emptyValue={0}
+              placeholder="0"
+              value={bleed[edge]}
+              onChange={(pixels) => onChange({ ...bleed, [edge]: pixels })}
             />
           </span>
         ))}
@@ -158,7 +155,7 @@ function DeliveryGroup({ preset, onChange }: GroupProps) {
       </p>
       <div className={LINE} title="宽:高，只填数字（如 67:94），与像素无关；请按工厂给印花区的比例填">
         要求比例
-        <NumberField
+        <OptionalNumber
           aria-label="比例宽"
           placeholder="如 67"
           className={SMALL_NUMBER}
@@ -166,7 +163,7 @@ function DeliveryGroup({ preset, onChange }: GroupProps) {
           onChange={(ratioW) => onChange({ ratioW })}
         />
         :
-        <NumberField
+        <OptionalNumber
           aria-label="比例高"
           placeholder="94"
           className={SMALL_NUMBER}
