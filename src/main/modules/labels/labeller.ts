@@ -1,7 +1,8 @@
 // The AI labeller: suggests labels for one image, or puts them on many.
 
 import { inBatches } from "@main/lib/in-batches";
-import { TimeSlice } from "@main/lib/time-slice";
+import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { TimeSlice, yieldToEventLoop } from "@main/lib/time-slice";
 import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
 import { assertVectorsAgree } from "@main/services/embedding";
 import type { Task, TaskContext } from "@main/services/task";
@@ -25,6 +26,9 @@ const IMAGES_PER_WRITE = 64;
 /** An image may get any number of labels, so a batch of images can bring thousands of links. */
 const LINKS_PER_WRITE = 500;
 
+/** All who have waited for the same examples go on at the same moment, and would hold the thread together. */
+const inTurn = limitConcurrency(1);
+
 interface ComparedImage {
   id: number;
   /** Null where the label cannot pass. The index is the model's among all. */
@@ -43,7 +47,10 @@ export async function aiSuggest(
 
   const models = await currentLabelModels();
   const image: ComparedImage = { id: imageId, score: (model) => scoreLabel(model, vec) };
-  const picks = await pickNewLabels([image], models, new TimeSlice());
+  const picks = await inTurn(async () => {
+    await yieldToEventLoop();
+    return pickNewLabels([image], models, new TimeSlice());
+  });
   return picks.slice(0, limit).map(({ label, confidence }) => ({
     labelId: label.id,
     name: label.name,

@@ -38,14 +38,17 @@ export async function findMostSimilar(
   if (vectors.length === 0) return [];
   const queries = vectors.map((vec) => new Query(vec, minSimilarity, limit));
 
+  const blocks = inBatches(queries, BLOCK_SIZE).map((block) => ({
+    block,
+    rows: toMatrix(block.map(({ vec }) => vec)),
+  }));
+
   let done = 0;
   await withMatrixProduct(async (multiply) => {
     for await (const candidates of inBlocks(candidateSlices)) {
       const columns = toMatrix(candidates.map(([, vec]) => vec));
-      for (const block of inBatches(queries, BLOCK_SIZE)) {
-        const products = await multiply(toMatrix(block.map(({ vec }) => vec)), columns);
-        await compareExactly(block, candidates, products);
-      }
+      for (const { block, rows } of blocks)
+        await compareExactly(block, candidates, await multiply(rows, columns));
       done += candidates.length;
       await onProgress?.(done);
     }

@@ -6,7 +6,7 @@ export const labelsModule: AppModuleDefinition = {
   icon: "labels",
   route: "/labels",
   navGroup: "library",
-  awaits: [],
+  awaits: ["ai-label"],
   follows: ["rebuild-vectors", "ai-label"],
   requires: [],
   component: async () => ({ default: (await import("./labels-page")).LabelsPage }),

@@ -50,6 +50,7 @@ const BLANK_PHASH = 0n;
 export class LocalMatcher {
   private readonly index = riskStore.loadMatchIndex();
   private readonly entryById = new Map(this.index.map((entry) => [entry.id, entry]));
+  private readonly keywordsByEntry = this.index.map((entry) => ({ entry, keywords: keywordsOf(entry) }));
   /** With no vector in the library, embedding a design would cost time, or money, for nothing. */
   private readonly hasVectors = riskStore.hasEmbeddings();
   private vectors: Promise<[entryId: number, vector: Float32Array][]> | null = null;
@@ -88,10 +89,10 @@ export class LocalMatcher {
   matchKeywords(filename: string): InfringementSignal[] {
     const name = comparable(filename);
     const signals: InfringementSignal[] = [];
-    for (const entry of this.index) {
-      const keyword = entry.keywords.find((word) => word.trim() && name.includes(comparable(word.trim())));
+    for (const { entry, keywords } of this.keywordsByEntry) {
+      const keyword = keywords.find(({ sought }) => name.includes(sought))?.keyword;
       if (!keyword) continue;
-      const label = `文件名命中「${keyword.trim()}」`;
+      const label = `文件名命中「${keyword}」`;
       signals.push({ type: "keyword", label, ...referenceTo(entry), detail: entry.description });
       if (signals.length === MAX_FINDINGS_PER_KIND) break;
     }
@@ -168,6 +169,12 @@ export class LocalMatcher {
       };
     });
   }
+}
+
+/** With the form in which a file name is searched for each. */
+function keywordsOf({ keywords }: RiskMatchEntry): { keyword: string; sought: string }[] {
+  const given = keywords.map((keyword) => keyword.trim()).filter((keyword) => keyword !== "");
+  return given.map((keyword) => ({ keyword, sought: comparable(keyword) }));
 }
 
 async function fingerprintsOf(path: string): Promise<Fingerprints> {
