@@ -65,7 +65,7 @@ it("takes back a tick at once, also by the caption of a picture", async () => {
   const page = await openPage(app, { hash: "#/gallery" });
   await pressButtons(page, ["店铺 A", "T恤", "小狗", "整理图片", "A_T_DOG_000001"]);
 
-  await clickQuickly(page.getByText("待计算"));
+  await clickQuickly(page.getByText("待识别"));
 
   await page.getByText("已选 1 张").waitFor();
 });

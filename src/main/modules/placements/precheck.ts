@@ -44,16 +44,18 @@ export async function precheckReuse(
 
   const items: ReusePrecheckItem[] = [];
   await forEachInSlices(imageIds, (imageId) => {
-    const selfPlacements = source.findImage(imageId)?.placements;
+    const image = source.findImage(imageId);
+    if (!image) {
+      items.push({ imageId, verdict: "block", reason: "图片不存在" });
+      return;
+    }
     const similarHits = describeHits(
       closest.flatMap((byImage) => byImage.get(imageId) ?? []),
       source,
     );
-    items.push(
-      selfPlacements
-        ? precheckReuseImage({ imageId, selfPlacements, similarHits, target, cfg: { hard, gray } })
-        : { imageId, verdict: "block", reason: "图片不存在" },
-    );
+    const { name, placements: selfPlacements } = image;
+    const item = precheckReuseImage({ imageId, selfPlacements, similarHits, target, cfg: { hard, gray } });
+    items.push(item.reason ? { ...item, reason: `${name}：${item.reason}` } : item);
   });
 
   const count = (verdict: ReuseVerdict) => items.filter((item) => item.verdict === verdict).length;

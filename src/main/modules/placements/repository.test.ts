@@ -97,7 +97,7 @@ describe("precheck", () => {
       items: [
         { imageId: 3, verdict: "allow" },
         { imageId: 99, verdict: "block", reason: "图片不存在" },
-        { imageId: 1, verdict: "block", reason: "目标店铺内已有高度相似图：B_T_000012（95%）" },
+        { imageId: 1, verdict: "block", reason: "A_T_000001：目标店铺内已有高度相似图：B_T_000012（95%）" },
         { imageId: 11, verdict: "block", reason: expect.stringContaining("一店一品") },
         { imageId: 2, verdict: "warn", reason: expect.stringContaining("存在相似图：B_T_000011（89%）") },
         { imageId: 3, verdict: "allow" },

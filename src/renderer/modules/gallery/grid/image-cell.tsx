@@ -86,7 +86,7 @@ function FactsLine({ item, reusedAt }: { item: ImageListItem; reusedAt: string }
 
 export function VectorMark({ item }: { item: Pick<ImageListItem, "vectorStatus"> }) {
   if (item.vectorStatus === "ok") return <span className="text-success">可搜图</span>;
-  return <span className="text-warning">待计算</span>;
+  return <span className="text-warning">待识别</span>;
 }
 
 function ReuseBadge({ reusedAt }: { reusedAt: string }) {

@@ -17,7 +17,7 @@ export function EntryDetail({ entry }: { entry: RiskEntry }) {
       </p>
       <p className="flex flex-wrap gap-x-4">
         {!imagePath && <span>无图片（仅文字记录）</span>}
-        {imagePath && !entry.hasEmbedding && <span className="text-warning">向量待补</span>}
+        {imagePath && !entry.hasEmbedding && <span className="text-warning">待识别</span>}
         <span className="text-gray-500">{imagePath ?? "（无图）"}</span>
       </p>
       {description && <p className="text-gray-200">{description}</p>}
