@@ -25,6 +25,8 @@ let timer: NodeJS.Timeout | undefined;
 /** The library that the user wants to write whoever else has it open. */
 let sharedOnPurpose: string | null = null;
 let markedRoot: string | null = null;
+/** What each mark of another computer said at the last look, and when it was last seen to change. */
+const lastSeen = new Map<string, { time: number; changedAt: number }>();
 
 export async function openLibrary(): Promise<void> {
   const root = ownRoot();
@@ -52,9 +54,18 @@ export async function otherComputersIn(root: string): Promise<string[]> {
     .filter((name) => MARK.test(name))
     .map((name) => ownLibraryFile(root, name))
     .filter((path) => path !== markIn(root))
-    .map(readStoredFields)
-    .filter(({ time }) => Math.abs(Date.now() - Number(time)) < FORGOTTEN_AFTER_MS)
-    .map(({ computer }) => String(computer));
+    .map((path) => ({ path, fields: readStoredFields(path) }))
+    .filter(({ path, fields }) => isRenewed(path, Number(fields.time)))
+    .map(({ fields }) => String(fields.computer));
+}
+
+/** The clocks of two computers may be hours apart. Then only a change shows that a mark is still renewed. */
+function isRenewed(path: string, time: number): boolean {
+  const now = performance.now();
+  const last = lastSeen.get(path) ?? { time, changedAt: -Infinity };
+  const changedAt = Object.is(last.time, time) ? last.changedAt : now;
+  lastSeen.set(path, { time, changedAt });
+  return Math.abs(Date.now() - time) < FORGOTTEN_AFTER_MS || now - changedAt < FORGOTTEN_AFTER_MS;
 }
 
 /** Only a computer that may write leaves its mark. Another one that insists thereby asks this one to stop. */
