@@ -4,7 +4,7 @@
 import { readdir } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { limitConcurrency } from "@main/lib/limit-concurrency";
-import { holdsHostCopy } from "@main/services/connection-state";
+import { connectionState, holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import {
@@ -38,8 +38,9 @@ export async function settleSwapAtStart(): Promise<void> {
 export function settleInterruptedSwap(): Promise<void> {
   return inTurn(async () => {
     const note = readLeftNote();
-    // A host's records say nothing about this machine's files.
-    if (!note || !libraryService.isConfigured() || holdsHostCopy()) return;
+    if (!note || !libraryService.isConfigured()) return;
+    // A host's records say nothing about this machine's files, and another computer may have mended them by now.
+    if (holdsHostCopy() || connectionState.libraryOpenOn !== null) return;
     const root = libraryService.existingRoot();
     await ("filePaths" in note ? settleDeletion(root, note) : settleSwap(root, note));
     discardNote();
