@@ -3,6 +3,7 @@ import { countReplaced } from "@main/modules/batch";
 import { coverService } from "@main/modules/gallery";
 import { getServerStatus } from "@main/server-host";
 import { capabilityStatus } from "@main/services/capabilities";
+import { assertNotPartner } from "@main/services/connection-state";
 import { embeddingService } from "@main/services/embedding";
 import {
   completeOnboarding,
@@ -44,11 +45,12 @@ export function registerCommonIpc(): void {
   ipcHandle("first-run:complete-onboarding", ({ intent }) => completeOnboarding(intent));
 
   ipcHandle("capabilities:status", capabilityStatus);
-  ipcHandle("embedding:download-model", ({ url }) =>
-    embeddingService.downloadModel(url, (done, total) =>
+  ipcHandle("embedding:download-model", ({ url }) => {
+    assertNotPartner();
+    return embeddingService.downloadModel(url, (done, total) =>
       ipcEvents.emit("embedding:download-progress", { done, total }),
-    ),
-  );
+    );
+  });
   ipcHandle("downloads:running", runningDownloads);
   ipcHandle("downloads:wait", ({ kind }) => endOfDownload(kind));
   ipcHandle("embedding:pick-model-file", () => pickModelFile("选择 CLIP ONNX 模型文件"));
@@ -61,7 +63,11 @@ export function registerCommonIpc(): void {
   const reportedFolders = new Set<string>();
   ipcHandle("fs:read-data-uri", (preview) => renderPreviewDataUri(preview, reportedFolders));
   ipcHandle("fs:count-replaced", countReplaced);
-  ipcHandle("fs:cover-copy", ({ srcPath, kind, id }) => coverService.copy(srcPath, kind, id));
+  ipcHandle("fs:cover-copy", ({ srcPath, kind, id }) => {
+    // Not `writeToLibrary`: a cover is chosen in a form that may stay open until a task has ended.
+    assertNotPartner();
+    return coverService.copy(srcPath, kind, id);
+  });
 
   ipcHandle("tasks:list", (query) => taskManager.list(query?.collectedIds));
   ipcHandle("tasks:history", ({ limit }) => taskManager.history(limit));
@@ -70,8 +76,6 @@ export function registerCommonIpc(): void {
 
   ipcHandle("sync:startup-check", () => syncService.startupCheck());
   ipcHandle("sync:full-scan", submitSyncTask);
-  ipcHandle("sync:apply", (resolutions) =>
-    taskManager.runExclusively(() => syncService.applyResolutions(resolutions)),
-  );
+  ipcHandle("sync:apply", (resolutions) => syncService.applyResolutions(resolutions));
   ipcHandle("sync:last-report", () => syncService.lastReport);
 }

@@ -1,7 +1,7 @@
 import { ipcHandle } from "@main/ipc";
 import { galleryRepository } from "@main/modules/gallery";
 import { logInfo } from "@main/services/logger";
-import { taskManager } from "@main/services/task";
+import { taskManager, writeToLibrary } from "@main/services/task";
 import { ConvertExportTask } from "./export/task";
 import { convertService } from "./service";
 import { clipTemplateService, resolveAlignTarget } from "./templates/service";
@@ -37,9 +37,7 @@ export function registerConvertIpc(): void {
   ipcHandle("convert:template-pick", pickTemplateFile);
   ipcHandle("convert:template-upload", (params) => {
     logInfo("MAIN", `[convert:template-upload] store=${params.storeId} category=${params.categoryId}`);
-    return taskManager.runExclusively(() => clipTemplateService.upload(params));
+    return writeToLibrary(() => clipTemplateService.upload(params));
   });
-  ipcHandle("convert:template-delete", ({ id }) =>
-    taskManager.runExclusively(() => clipTemplateService.delete(id)),
-  );
+  ipcHandle("convert:template-delete", ({ id }) => writeToLibrary(() => clipTemplateService.delete(id)));
 }

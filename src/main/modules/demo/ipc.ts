@@ -1,7 +1,7 @@
 import { ipcHandle } from "@main/ipc";
-import { writeToCatalogue } from "@main/modules/gallery";
+import { writeToLibrary } from "@main/services/task";
 import { seedDemoLibrary } from "./seed";
 
 export function registerDemoIpc(): void {
-  ipcHandle("gallery:seed-demo", () => writeToCatalogue(seedDemoLibrary));
+  ipcHandle("gallery:seed-demo", () => writeToLibrary(seedDemoLibrary));
 }

@@ -1,5 +1,5 @@
 export { shownRoot } from "./image-paths";
-export { registerGalleryIpc, write as writeToCatalogue } from "./ipc";
+export { registerGalleryIpc } from "./ipc";
 export type { ImageBasic } from "./listing/image-list-repo";
 export * as galleryRepository from "./repository";
 export { coverService } from "./structure/cover-service";

@@ -1,8 +1,8 @@
 import { ipcHandle } from "@main/ipc";
 import { pathExists } from "@main/lib/files";
-import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
+import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
-import { taskManager } from "@main/services/task";
+import { writeToLibrary } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
 import * as gallery from "./repository";
@@ -16,40 +16,40 @@ export function registerGalleryIpc(): void {
 function registerStructureChannels(): void {
   const logoOf = (id: number) => gallery.getStore(id)?.logoPath;
   ipcHandle("stores:list", () => gallery.listStores());
-  ipcHandle("stores:create", (input) => write(() => gallery.createStore(input)));
+  ipcHandle("stores:create", (input) => writeToLibrary(() => gallery.createStore(input)));
   ipcHandle("stores:update", (input) => writeCovered(logoOf, input.id, () => gallery.updateStore(input)));
   ipcHandle("stores:delete", ({ id }) => writeCovered(logoOf, id, () => gallery.deleteStore(id)));
 
   const sampleOf = (id: number) => gallery.getCategory(id)?.samplePath;
   ipcHandle("categories:list", ({ storeId }) => gallery.listCategories(storeId));
-  ipcHandle("categories:create", (input) => write(() => gallery.createCategory(input)));
+  ipcHandle("categories:create", (input) => writeToLibrary(() => gallery.createCategory(input)));
   ipcHandle("categories:update", (input) =>
     writeCovered(sampleOf, input.id, () => gallery.updateCategory(input)),
   );
   ipcHandle("categories:delete", ({ id }) => writeCovered(sampleOf, id, () => gallery.deleteCategory(id)));
 
   ipcHandle("entity-prompts:list", (host) => gallery.listEntityPrompts(host.entityType, host.entityId));
-  ipcHandle("entity-prompts:create", (input) => write(() => gallery.createEntityPrompt(input)));
-  ipcHandle("entity-prompts:update", (input) => write(() => gallery.updateEntityPrompt(input)));
-  ipcHandle("entity-prompts:delete", ({ id }) => write(() => gallery.deleteEntityPrompt(id)));
+  ipcHandle("entity-prompts:create", (input) => writeToLibrary(() => gallery.createEntityPrompt(input)));
+  ipcHandle("entity-prompts:update", (input) => writeToLibrary(() => gallery.updateEntityPrompt(input)));
+  ipcHandle("entity-prompts:delete", ({ id }) => writeToLibrary(() => gallery.deleteEntityPrompt(id)));
 
   ipcHandle("groups:list", ({ storeId, categoryId }) => gallery.listGroups(storeId, categoryId));
-  ipcHandle("groups:create", (input) => write(() => gallery.createGroup(input)));
-  ipcHandle("groups:update", (input) => write(() => gallery.updateGroup(input)));
-  ipcHandle("groups:delete", ({ id }) => write(() => gallery.deleteGroup(id)));
+  ipcHandle("groups:create", (input) => writeToLibrary(() => gallery.createGroup(input)));
+  ipcHandle("groups:update", (input) => writeToLibrary(() => gallery.updateGroup(input)));
+  ipcHandle("groups:delete", ({ id }) => writeToLibrary(() => gallery.deleteGroup(id)));
 }
 
 function registerImageChannels(): void {
   ipcHandle("images:list", (query) => gallery.listImages(query));
   ipcHandle("images:list-ids", (query) => gallery.listImageIds(query));
   ipcHandle("images:detail", ({ id }) => gallery.ensureDetailProxy(id));
-  ipcHandle("images:update-meta", (input) => write(() => gallery.updateMeta(input)));
-  ipcHandle("images:replace", ({ id, filePath }) => write(() => gallery.replaceImage(id, filePath)));
-  ipcHandle("images:import-meta-csv", (metaMap) => write(() => gallery.importMetaCsv(metaMap)));
+  ipcHandle("images:update-meta", (input) => writeToLibrary(() => gallery.updateMeta(input)));
+  ipcHandle("images:replace", ({ id, filePath }) => writeToLibrary(() => gallery.replaceImage(id, filePath)));
+  ipcHandle("images:import-meta-csv", (metaMap) => writeToLibrary(() => gallery.importMetaCsv(metaMap)));
   ipcHandle("images:set-unavailable", ({ ids, unavailable }) =>
-    write(() => gallery.setUnavailable(ids, unavailable)),
+    writeToLibrary(() => gallery.setUnavailable(ids, unavailable)),
   );
-  ipcHandle("images:delete", ({ ids }) => write(() => gallery.deleteImages(ids)));
+  ipcHandle("images:delete", ({ ids }) => writeToLibrary(() => gallery.deleteImages(ids)));
   ipcHandle("images:reveal", ({ id }) => revealImage(id));
   ipcHandle("images:thumb-path", ({ id }) => gallery.getImageDetail(id).thumbPath);
   ipcHandle("images:absolute-paths", ({ ids }) => gallery.listAbsolutePaths(ids));
@@ -58,19 +58,13 @@ function registerImageChannels(): void {
   ipcHandle("images:search-by-image", (request) => gallery.searchByImage(request));
 }
 
-/** Refused while a task executes, and on a copy of a host's library. */
-export function write<T>(change: () => T | Promise<T>): Promise<T> {
-  assertLocalLibrary();
-  return taskManager.runExclusively(change);
-}
-
 /** A write to a store or category, followed by deleting the cover that it has left behind. */
 function writeCovered<T>(
   coverOf: (id: number) => string | null | undefined,
   id: number,
   change: () => T,
 ): Promise<T> {
-  return write(() => {
+  return writeToLibrary(() => {
     const previous = coverOf(id);
     const result = change();
     if (coverOf(id) !== previous) coverService.safeDelete(previous);

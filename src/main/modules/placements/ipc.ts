@@ -1,7 +1,6 @@
 import { ipcHandle } from "@main/ipc";
-import { assertLocalLibrary } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
-import { taskManager } from "@main/services/task";
+import { writeToLibrary } from "@main/services/task";
 import { countUsedCodes, rememberFilelessCodes } from "@main/services/used-codes";
 import type { ReuseResult } from "@shared/types";
 import { type PlacementTarget, placementRepository } from "./repository";
@@ -10,10 +9,7 @@ export function registerPlacementsIpc(): void {
   ipcHandle("placements:precheck", ({ imageIds, ...target }) =>
     placementRepository.precheck(imageIds, target),
   );
-  ipcHandle("placements:reuse", ({ imageIds, ...target }) => {
-    assertLocalLibrary();
-    return taskManager.runExclusively(() => reuse(imageIds, target));
-  });
+  ipcHandle("placements:reuse", ({ imageIds, ...target }) => writeToLibrary(() => reuse(imageIds, target)));
 }
 
 async function reuse(imageIds: number[], target: PlacementTarget): Promise<ReuseResult> {

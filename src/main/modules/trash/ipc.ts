@@ -10,30 +10,28 @@ import {
 } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
-import { taskManager } from "@main/services/task";
+import { writeToLibrary } from "@main/services/task";
 import { rememberFilelessCodes } from "@main/services/used-codes";
 import { errorMessage } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 import type { TrashPurgeResult } from "@shared/types";
 
 export function registerTrashIpc(): void {
-  ipcHandle("trash:list", (query) => listTrash(ownRoot(), query ?? {}));
-  ipcHandle("trash:restore", ({ ids }) => write((root) => restoreTrashEntries(root, ids, isRecorded)));
-  ipcHandle("trash:purge", (selection) => write((root) => purge(root, selection)));
+  ipcHandle("trash:list", (query) => {
+    assertLocalLibrary();
+    // With the drive unplugged, the trash would look empty.
+    return listTrash(libraryService.existingRoot(), query ?? {});
+  });
+  ipcHandle("trash:restore", ({ ids }) => changeTrash((root) => restoreTrashEntries(root, ids, isRecorded)));
+  ipcHandle("trash:purge", (selection) => changeTrash((root) => purge(root, selection)));
 }
 
-function write<T>(change: (root: string) => Promise<T>): Promise<T> {
-  return taskManager.runExclusively(async () => {
+function changeTrash<T>(change: (root: string) => Promise<T>): Promise<T> {
+  return writeToLibrary(async () => {
     // A kill may have left the file of a live record in the trash.
     await settleInterruptedSwap();
-    return change(ownRoot());
+    return change(libraryService.existingRoot());
   });
-}
-
-/** With the drive unplugged, the trash would look empty. */
-function ownRoot(): string {
-  assertLocalLibrary();
-  return libraryService.existingRoot();
 }
 
 async function purge(root: string, selection: IpcArgs<"trash:purge">[0]): Promise<TrashPurgeResult> {

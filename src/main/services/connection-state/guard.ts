@@ -1,5 +1,12 @@
 import { AppError } from "@shared/errors";
-import { connectionState, getRemoteLibraryRoot } from "./connection";
+import { connectionState, getRemoteLibraryRoot, isRemoteConnected } from "./connection";
+
+const LEFT_TO_HOST = "远程模式下不可执行该操作，请在主机上操作";
+
+/** Refuses what a partner leaves to its host, also while the host is lost. */
+export function assertNotPartner(): void {
+  if (isRemoteConnected()) throw new AppError("E_REMOTE_READONLY", LEFT_TO_HOST);
+}
 
 /**
  * Refuses work that must not run on a copy of a host's library: its records describe another machine's disk,
@@ -16,7 +23,7 @@ export function assertLocalLibrary(): void {
     "E_REMOTE_READONLY",
     isRestoreOwed
       ? "本机数据尚未恢复，图库暂时只读。请在「设置 → 多人协作」中恢复本地备份；如果备份已损坏，请先把备份文件移走再恢复"
-      : "远程模式下不可执行该操作，请在主机上操作",
+      : LEFT_TO_HOST,
   );
 }
 

@@ -5,5 +5,5 @@ export {
   type RemoteConnection,
   status,
 } from "./connection";
-export { assertLocalLibrary, holdsHostCopy } from "./guard";
+export { assertLocalLibrary, assertNotPartner, holdsHostCopy } from "./guard";
 export { uploadedOriginals } from "./uploaded-originals";

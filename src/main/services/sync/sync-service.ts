@@ -4,7 +4,7 @@ import { ingestRepository } from "@main/services/ingest";
 import { libraryService, sweepLeftovers } from "@main/services/library";
 import { proxyService } from "@main/services/proxy";
 import { settleInterruptedSwap } from "@main/services/swap";
-import type { TaskContext } from "@main/services/task";
+import { type TaskContext, writeToLibrary } from "@main/services/task";
 import type { SyncApplySummary, SyncReport, SyncResolutions, SyncStartupResult } from "@shared/types";
 import { compareWithDisk } from "./compare";
 import { takeOverEdits } from "./edits";
@@ -59,14 +59,15 @@ class SyncService {
   }
 
   /** The report behind the choices may be hours old, so each one is checked against the disk again. */
-  async applyResolutions(resolutions: SyncResolutions): Promise<SyncApplySummary> {
-    assertLocalLibrary();
-    await settleInterruptedSwap();
-    const removed = await removeMissing(resolutions.removeMissing);
-    const updated = await updateMoved(resolutions.updateMoved, this.lastReport?.moved ?? []);
-    const registrations = await registerUnregistered(resolutions.registerUnregistered);
-    const { trashed, failed } = await trashCopies(resolutions.trashCopies ?? []);
-    return { removed, updated, trashed, ...registrations, failed: [...registrations.failed, ...failed] };
+  applyResolutions(resolutions: SyncResolutions): Promise<SyncApplySummary> {
+    return writeToLibrary(async () => {
+      await settleInterruptedSwap();
+      const removed = await removeMissing(resolutions.removeMissing);
+      const updated = await updateMoved(resolutions.updateMoved, this.lastReport?.moved ?? []);
+      const registrations = await registerUnregistered(resolutions.registerUnregistered);
+      const { trashed, failed } = await trashCopies(resolutions.trashCopies ?? []);
+      return { removed, updated, trashed, ...registrations, failed: [...registrations.failed, ...failed] };
+    });
   }
 }
 

@@ -1,4 +1,5 @@
 export { wireTaskEvents } from "./events";
+export { writeToLibrary } from "./library-write";
 export { type SubmittedTask, TaskManager, taskManager } from "./manager";
 export { taskSignal } from "./signal";
 export { type Task, TaskCancelledError, type TaskContext, throwIfCancelled } from "./task";

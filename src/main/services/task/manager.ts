@@ -81,7 +81,7 @@ export class TaskManager {
 
   /**
    * Runs a short write, which is refused while a task executes and holds back the next task until it has
-   * ended. Short writes are not kept apart from each other.
+   * ended. Short writes are not kept apart from each other. Those to the library go through `writeToLibrary`.
    */
   runExclusively<Result>(write: () => Result | Promise<Result>): Promise<Result> {
     return this.holdLane(async () => {

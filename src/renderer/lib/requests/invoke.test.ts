@@ -23,14 +23,12 @@ it.each([
   ["remote", "stores:list", "host"],
   ["remote", "labels:list", "here"],
   ["remote", "remote:status", "here"],
-  ["remote", "trash:list", "E_REMOTE_READONLY"],
   ["disconnected", "tasks:list", "host"],
-  ["disconnected", "embedding:rebuild-vectors", "E_REMOTE_READONLY"],
 ] as const)("in mode %s, %s is answered: %s", async (mode, channel, outcome) => {
   installFakeApi({ [channel]: () => "here", "remote:invoke": () => ({ ok: true, data: "host" }) });
   useRemoteStore.setState({ status: mode && remoteStatus(mode) });
 
-  expect(await invoke(channel).catch((error) => error.code)).toBe(outcome);
+  expect(await invoke(channel)).toBe(outcome);
 });
 
 it.each([

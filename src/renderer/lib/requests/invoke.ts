@@ -32,7 +32,7 @@ export function hasLongRequestUnderWay(): boolean {
 
 /**
  * The pages' request to the main process: gives the reply's data or throws an `IpcInvokeError`.
- * On a partner machine the request may go to the host instead, or be refused.
+ * On a partner machine the request may go to the host instead.
  */
 export async function invoke<C extends IpcChannel>(channel: C, ...args: IpcArgs<C>): Promise<IpcData<C>> {
   if (!LONG_REQUESTS.includes(channel)) return send(channel, args);
@@ -45,51 +45,10 @@ export async function invoke<C extends IpcChannel>(channel: C, ...args: IpcArgs<
 }
 
 async function send<C extends IpcChannel>(channel: C, args: IpcArgs<C>): Promise<IpcData<C>> {
-  if (isPartnerMachine()) {
-    if (FORWARD_CHANNELS.has(channel)) {
-      return openEnvelope(await invokeLocal("remote:invoke", { channel, args })) as IpcData<C>;
-    }
-    if (REMOTE_DISABLED_PATTERNS.some((prefix) => channel.startsWith(prefix))) {
-      throw new IpcInvokeError("E_REMOTE_READONLY", "远程模式下不可执行该操作，请在主机上操作");
-    }
+  if (isPartnerMachine() && FORWARD_CHANNELS.has(channel)) {
+    return openEnvelope(await invokeLocal("remote:invoke", { channel, args })) as IpcData<C>;
   }
   return invokeLocal(channel, ...args);
 }
 
 const FORWARD_CHANNELS = new Set(LAN_REMOTE_FORWARD_CHANNELS);
-
-/** Writes that would only change the partner's snapshot, and be lost with the next one. */
-const REMOTE_DISABLED_PATTERNS: readonly IpcChannel[] = [
-  "stores:create",
-  "stores:update",
-  "stores:delete",
-  "categories:create",
-  "categories:update",
-  "categories:delete",
-  "groups:create",
-  "groups:update",
-  "groups:delete",
-  "images:update-meta",
-  "images:replace",
-  "images:import-meta-csv",
-  "images:set-unavailable",
-  "images:delete",
-  "fs:cover-copy",
-  "labels:create",
-  "labels:update",
-  "labels:delete",
-  "labels:merge",
-  "labels:set-images",
-  "labels:remove-images",
-  "labels:ai-run",
-  "labels:ai-clear",
-  "labels:set-settings",
-  "embedding:download-model",
-  "embedding:download-model-file",
-  "embedding:select-model",
-  "embedding:rebuild-vectors",
-  // Even the list: the trash folder lies on the host.
-  "trash:list",
-  "trash:restore",
-  "trash:purge",
-];

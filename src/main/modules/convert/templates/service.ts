@@ -2,7 +2,6 @@ import { rm } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { writeFileAtomically } from "@main/lib/files";
 import { galleryRepository } from "@main/modules/gallery";
-import { assertLocalLibrary } from "@main/services/connection-state";
 import { isReallyInside } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import type { AutoAlignTarget } from "@shared/auto-align";
@@ -72,7 +71,6 @@ export async function resolveAlignTarget(target: PixelSize, templateId?: number)
 }
 
 function templatesFolder(withoutLibrary: string): string {
-  assertLocalLibrary();
   if (!libraryService.isConfigured()) throw new AppError("E_LIB_NOT_CONFIGURED", withoutLibrary);
   return join(libraryService.existingRoot(), CLIP_TEMPLATE_DIR_NAME);
 }
