@@ -13,17 +13,22 @@ import {
 } from "@main/services/staging";
 import { taskManager } from "@main/services/task";
 import type { InvokeHandlers } from "@server/index";
-import { LAN_REMOTE_FORWARD_CHANNELS } from "@shared/api";
+import { type ForwardedChannel, LAN_REMOTE_FORWARD_CHANNELS } from "@shared/api";
 import type { IpcArgs, IpcChannel } from "@shared/ipc";
 import { shell } from "@shell/index";
 import { keepBoards, keepReview } from "./open-work";
 
-type Handlers = { [C in IpcChannel]?: (argument: IpcArgs<C>[0]) => unknown };
+type Handler<C extends IpcChannel> = (argument: IpcArgs<C>[0]) => unknown;
+type Handlers = { [C in IpcChannel]?: Handler<C> };
+/** An export has to be in it: this machine's own handler knows no blank output folder. */
+type ExportHandlers = {
+  [C in ForwardedChannel as IpcArgs<C>[0] extends { outputDir: string } ? C : never]: Handler<C>;
+};
 
 const SERVED_CHANNELS: readonly IpcChannel[] = [...LAN_REMOTE_FORWARD_CHANNELS, "entity-prompts:list"];
 
 /** A partner cannot name a folder here: its files go to a temporary one, from which it then fetches them. */
-const EXPORTS: Handlers = {
+const EXPORTS: ExportHandlers = {
   "images:export": (params) => exportFor(params, GALLERY_EXPORT_TMP_PREFIX, handlerOf("images:export")),
   "dedupe:export": async (params) => {
     const result = await exportFor(params, DEDUPE_EXPORT_TMP_PREFIX, handlerOf("dedupe:export"));
@@ -56,6 +61,8 @@ const OPENERS: Handlers = {
   },
 };
 
+const WRAPPED: Handlers = { ...EXPORTS, ...OPENERS };
+
 let lastExportAt = 0;
 
 /** Apart from its paths an argument is not checked: a malformed one fails in the service that it reaches. */
@@ -67,7 +74,7 @@ export function invokeHandlers(): InvokeHandlers {
 
 function serve(channel: IpcChannel, argument: never): unknown {
   assertLocalLibrary();
-  const handler = EXPORTS[channel] ?? OPENERS[channel] ?? handlerOf(channel);
+  const handler = WRAPPED[channel] ?? handlerOf(channel);
   return handler(argument ?? {});
 }
 

@@ -2,10 +2,8 @@ import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { tempDir } from "@kit/temp";
 import { writeTree } from "@kit/tree";
-import { LAN_REMOTE_WRITE_CHANNELS } from "@shared/api";
 import type { IpcChannel } from "@shared/ipc";
 import { beforeEach, expect, it } from "vitest";
-import { LAN_PATH_ARG_RULES } from "./arg-rules";
 import { configureLanPathGuard, withLanPathGuard } from "./index";
 
 let base: string;
@@ -62,14 +60,4 @@ it.each<[IpcChannel, unknown, string]>([
   await expect(pass(channel, args)).rejects.toThrow(
     expect.objectContaining({ code: "E_REMOTE_PATH_NOT_ALLOWED", message: expect.stringContaining(message) }),
   );
-});
-
-it("has rules for every forwarded write, but for those known to carry no path", () => {
-  const withoutRules = LAN_REMOTE_WRITE_CHANNELS.filter((channel) => !LAN_PATH_ARG_RULES[channel]);
-
-  expect(withoutRules).toEqual([
-    ...["import:upload-begin", "dedupe:result", "dedupe:result-v2", "dedupe:clear-result"],
-    ...["placements:precheck", "placements:reuse", "convert:cleanup", "convert:template-delete"],
-    ...["tasks:list", "tasks:history", "tasks:startup-interrupted", "tasks:cancel"],
-  ]);
 });

@@ -1,8 +1,8 @@
 import { isRecord } from "@main/lib/is-record";
 import { TimeSlice } from "@main/lib/time-slice";
 import type { InvokeHandler, InvokeHandlers } from "@server/index";
+import { LAN_PATH_ARG_RULES, type LanPathArgRule, type LanPathArgRules } from "@shared/api";
 import type { IpcChannel } from "@shared/ipc";
-import { LAN_PATH_ARG_RULES, type LanPathArgRule } from "./arg-rules";
 import { LanPathGuard, pathRefusal } from "./guard";
 
 const CHECKS = { read: "assertReadable", write: "assertWritable", delete: "assertDeletable" } as const;
@@ -35,11 +35,7 @@ export function withLanPathGuard(handlers: InvokeHandlers): InvokeHandlers {
 }
 
 /** Replaces each path inside `args` by its checked form. The first refusal ends the call. */
-async function guardInvokeArgs(
-  guard: LanPathGuard,
-  rules: Record<string, LanPathArgRule>,
-  args: unknown,
-): Promise<void> {
+async function guardInvokeArgs(guard: LanPathGuard, rules: LanPathArgRules, args: unknown): Promise<void> {
   for (const [key, rule] of Object.entries(rules)) {
     await new RuleCheck(guard, rule).member(args, key.split("."), key);
   }
