@@ -19,10 +19,6 @@ const REQUESTS: [string, () => Promise<unknown>][] = [
   ["the categories of the largest shop", () => request("categories:list", { storeId })],
   ["the groups of its largest category", () => request("groups:list", { storeId, categoryId })],
   ["a page of its designs", () => request("images:list", { storeId, ...page })],
-  [
-    "the files of all its designs",
-    async () => request("images:absolute-paths", { ids: await request("images:list-ids", { storeId }) }),
-  ],
   ["its labels", () => request("labels:list", { storeId })],
   ["its counts for the label filter", () => request("labels:counts", { storeId })],
   ["a page of all designs", () => request("images:list", page)],
