@@ -55,7 +55,7 @@ it("takes a folder through all three steps with the keyboard alone", async () =>
 
   const summary = page.getByRole("region", { name: "导出完成" });
   await summary.getByText(/^损坏.png：无法比对：/).waitFor();
-  await summary.getByText("丢弃 3 张（未导出）").waitFor();
+  await summary.getByText("排除 3 张（未导出）").waitFor();
   const kept = ["原图-1", "尺寸-大", "换色-原", "换色-红", "黑-1", "黑-2", "黑-3", "已入库-2"].map(
     (name) => `${name}.png`,
   );

@@ -94,7 +94,7 @@ it("imports a package, checks, reviews and exports a batch, pays once, and moves
   await page.getByText("已导出风险数据包").waitFor();
   const library = await entries();
   await openProfile();
-  await importPackage("选择数据包文件夹", join(moved, listFiles(moved)[0]!.split("/")[0]!), library.size);
+  await importPackage("选择风险数据包文件夹", join(moved, listFiles(moved)[0]!.split("/")[0]!), library.size);
   expect(await entries()).toEqual(library);
 });
 
@@ -131,7 +131,7 @@ it("reports a faulty package, takes it once it is repaired, and rolls it back", 
   const reports = tempDir();
   await openProfile();
   await press("导入风险数据包");
-  await answer("选择数据包文件夹", folder);
+  await answer("选择风险数据包文件夹", folder);
   expect(await button("修复后重试").isDisabled()).toBe(true);
   expect(await page.getByTitle("maybe", { exact: true }).textContent()).toBe("无效");
 

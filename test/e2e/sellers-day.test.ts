@@ -117,7 +117,7 @@ async function dropInfringing(folder: string): Promise<string> {
   await chooseNewFolder("选择…");
   await press("返回", "侵权自检");
   await press("导入风险数据包");
-  await answer("选择数据包文件夹", makeRiskPackage([{ title: "品牌词", keywords: ["Nike"] }]));
+  await answer("选择风险数据包文件夹", makeRiskPackage([{ title: "品牌词", keywords: ["Nike"] }]));
   await press("确认导入 1 条");
   await page.getByText("风险库共 1 条", { exact: true }).waitFor();
   await page.getByRole("radio", { name: "开始检测" }).click();

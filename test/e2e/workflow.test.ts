@@ -45,7 +45,7 @@ it("builds a chain, and takes a folder through both reviews into the archive", a
   await press("进入决策", row("去重"));
   await press("下一步：图库去重 →");
   await press("开始图库去重");
-  await press("丢弃");
+  await press("排除");
   await press("完成决策并继续工作流（2 张）");
   await press("进入决策", row("侵权自检"));
   await page.getByText("检出 1 张高风险").waitFor();

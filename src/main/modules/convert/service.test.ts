@@ -65,7 +65,7 @@ it("names the library's folder when that takes no previews, and calls no picture
   writeTree(root, { _proxy: "in the way" });
   await makeImage(join(folder, "a.png"));
 
-  await expect(start()).rejects.toThrow(`图库目录当前不可写入（EEXIST）：${root}，`);
+  await expect(start()).rejects.toThrow(`图库文件夹当前不可写入（EEXIST）：${root}，`);
 });
 
 it("lets a custom size win over the preset and its bleed, also while the library's drive is away", async () => {

@@ -176,7 +176,7 @@ async function embedWithOneModel(files: FileMeta[], digests: Digests, ctx: TaskC
 }
 
 function giveUpAfter(modelChanges: number): void {
-  if (modelChanges > MAX_MODEL_CHANGES) throw new Error("比对期间识别模型多次变更，请选定模型后重新去重");
+  if (modelChanges > MAX_MODEL_CHANGES) throw new Error("比对期间识别组件多次变更，请选定模型后重新去重");
 }
 
 function describeFindings(findings: Findings): string {

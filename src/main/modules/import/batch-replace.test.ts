@@ -110,7 +110,7 @@ it("refuses a number that would leave the group's later designs none", async () 
 
   const [failure] = (await runReplace()).failed;
 
-  expect(failure?.error).toContain("编号 999999 太大");
+  expect(failure?.error).toContain("序号 999999 太大");
   expect(wholeLibrary()).toEqual(before);
 });
 

@@ -15,7 +15,7 @@ export function registerSuperResIpc(): void {
   ipcHandle("superres:supported-scales", () => superResService.getCapability().scales);
   ipcHandle("superres:validate-path", ({ path }) => checkImage(path));
   ipcHandle("superres:scan-folder", ({ folder }) => libraryService.scanImages(folder, { anySize: true }));
-  ipcHandle("superres:pick-model-file", () => pickModelFile("选择超分 ONNX 模型文件"));
+  ipcHandle("superres:pick-model-file", () => pickModelFile("选择放大组件文件（.onnx）"));
   ipcHandle("superres:download-model", ({ modelId }) =>
     announceDownload(
       "superres",

@@ -22,13 +22,13 @@ export class SuperResTask implements Task<SuperResSummary> {
 
   private async enlargeAll(ctx: TaskContext): Promise<SuperResSummary> {
     const { available, reason, device } = superResService.getCapability();
-    if (!available) throw new AppError("E_MODEL", reason || "超分模型不可用，请先在设置中配置");
+    if (!available) throw new AppError("E_MODEL", reason || "放大模型不可用，请先在设置中配置");
     const { paths, outputDir } = this.params;
     const output = await openBatch(this.params);
 
     let downscaled = 0;
     const workers = device === "cloud" ? CLOUD_WORKERS : 1;
-    const batch = { paths, output, workers, action: "超分", failure: "[superres] 处理失败" };
+    const batch = { paths, output, workers, action: "放大", failure: "[superres] 处理失败" };
     const failed = await forEachInput(ctx, batch, async (input) => {
       if ((await this.writeOutput(input, output, ctx)).downscaled) downscaled++;
     });
@@ -58,7 +58,7 @@ export class SuperResTask implements Task<SuperResSummary> {
       scale,
       mode,
       // One large design takes twenty minutes on a processor, during which the bar must not stand still.
-      (fraction) => ctx.progress(input.index + fraction, paths.length, `超分 ${input.filename}`),
+      (fraction) => ctx.progress(input.index + fraction, paths.length, `放大 ${input.filename}`),
       () => ctx.isCancelled(),
     );
     await output.write(name, format === "png" ? buf : await onWhite(buf, jpgQuality));

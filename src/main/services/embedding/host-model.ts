@@ -20,11 +20,11 @@ function refusalFor(hosts: VectorSpace, own: VectorSpace | null): string | null 
   if (isSameChoice && (!hosts.modelIdentity || hosts.modelIdentity === own.modelIdentity)) return null;
 
   const name = modelNameOf(hosts.specVersion);
-  if (!name) return "以图搜图需要与主机相同的识别模型，本机的 Gravomi 还没有它：请更新到与主机相同的版本";
+  if (!name) return "以图搜图需要与主机相同的识别组件，本机的 Gravomi 还没有它：请更新到与主机相同的版本";
   // No model can be downloaded or chosen while connected.
   return isSameChoice
     ? `本机的「${name}」与主机的不是同一个模型，无法以图搜图：请让两台电脑的 Gravomi 版本和模型设置一致`
-    : `以图搜图需要与主机相同的识别模型：请先断开连接，在「设置 → 智能功能」中选用「${name}」，再重新连接`;
+    : `以图搜图需要与主机相同的识别组件：请先断开连接，在「设置 → 智能功能」中选用「${name}」，再重新连接`;
 }
 
 function modelNameOf(specVersion: string): string | undefined {

@@ -123,7 +123,7 @@ class IngestRepository {
     if (!leavesRoom(seq) && seq > this.highestGroupSeq(storeId, categoryId, group)) {
       throw new AppError(
         "E_PARAM",
-        `编号 ${seq} 太大，该分组以后的图片会没有编号可用，请改小文件名中的编号再试`,
+        `序号 ${seq} 太大，该分组以后的图片会没有序号可用，请改小文件名中的序号再试`,
       );
     }
     this.dbService.transaction(() =>

@@ -79,7 +79,7 @@ it("blames a full disk, not the picture, and leaves no half-written proxy", asyn
   await makeImage(source);
   fillDiskDuringNextWrite();
 
-  await expect(proxyService.ensure(root, source)).rejects.toThrow(`图库目录所在的磁盘空间不足：${root}，`);
+  await expect(proxyService.ensure(root, source)).rejects.toThrow(`图库文件夹所在的磁盘空间不足：${root}，`);
   expect(listProxies()).toEqual([]);
 });
 

@@ -41,7 +41,7 @@ class ProxyService {
     const picture = await render(source, format);
     await writeFileAtomically(proxy, picture).catch((error) => {
       // Nothing is wrong with the picture: the user must hear which disk does not take its copy.
-      throw writeFailure(error, root, root === this.fallbackProxyRoot() ? "数据目录" : "图库目录");
+      throw writeFailure(error, root, root === this.fallbackProxyRoot() ? "数据目录" : "图库文件夹");
     });
     return proxy;
   }

@@ -63,5 +63,5 @@ it("gives out no number with a seventh digit", () => {
   advance(dogs, 999_997);
 
   expect(allocate(dogs, 2)).toBe(999_998);
-  expect(() => allocate(dogs)).toThrow("编号已用完");
+  expect(() => allocate(dogs)).toThrow("序号已用完");
 });

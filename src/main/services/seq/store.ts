@@ -37,7 +37,7 @@ class SeqService {
     const ownCounter = group.code ? group.id : CODELESS_GROUPS;
     const highest = this.highestForGroup(db, storeId, categoryId, group);
     if (highest + count > LAST_SEQ) {
-      throw new AppError("E_STATE", "该分组的编号已用完，请新建一个代号不同的分组，再把图片放进去");
+      throw new AppError("E_STATE", "该分组的序号已用完，请新建一个代号不同的分组，再把图片放进去");
     }
     this.advanceToAtLeast(db, storeId, categoryId, ownCounter, highest);
     const first = this.allocate(db, storeId, categoryId, ownCounter, count);

@@ -20,7 +20,7 @@ export async function loadSelectedProvider(): Promise<Outcome> {
     const type = settings.superresProvider || "local-onnx";
     return await (type === "local-onnx" ? loadLocal(settings) : loadCloud(type, settings));
   } catch (error) {
-    const reason = `超分模型加载失败：${errorMessage(error)}`;
+    const reason = `放大模型加载失败：${errorMessage(error)}`;
     logWarn("MAIN", `[superres] ${reason}`);
     return { capability: unavailable(reason) };
   }
@@ -53,7 +53,7 @@ export function detectNativeScale(modelPath: string): SuperResScale {
 
 async function loadLocal({ superresModelPath, superresDevice }: AppSettings): Promise<Outcome> {
   const path = await findChosenModel(superresModelPath, builtinModelPath(SUPERRES_BUILTIN_MODELS[0]));
-  if (!path) return { capability: unavailable("未配置超分模型（请下载内置模型或选择本地 .onnx 文件）") };
+  if (!path) return { capability: unavailable("未配置放大模型（请下载内置模型或选择本地 .onnx 文件）") };
 
   const nativeScale = detectNativeScale(path);
   const provider = new RealEsrganOnnxProvider(path, nativeScale, superresDevice);

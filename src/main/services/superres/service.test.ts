@@ -48,9 +48,9 @@ const noise = (width: number, height: number) => noisePicture(width, height).png
 describe("loading", () => {
   it("says what is missing or broken, and takes the built-in file when the setting names none", async () => {
     await service.init();
-    await expect(service.processBuffer(await noise(8, 8), 2, "upscale")).rejects.toThrow("未配置超分模型");
+    await expect(service.processBuffer(await noise(8, 8), 2, "upscale")).rejects.toThrow("未配置放大模型");
     expect((await useModel("broken.onnx", Buffer.from("<html>"))).reason).toMatch(
-      "超分模型加载失败：放大组件的文件无法使用，请到「设置 → 智能功能」重新下载",
+      "放大模型加载失败：放大组件的文件无法使用，请到「设置 → 智能功能」重新下载",
     );
 
     await installToolModels(shell.info.userDataDir);

@@ -39,7 +39,7 @@ export class SuperResService extends ModelHolder<SuperResProvider, SuperResCapab
         const upscaled = await provider.process(input.buf, scale, mode, onTileProgress, shouldCancel);
         return { ...input, buf: await withDensityOf(buf, upscaled) };
       },
-      ({ reason }) => reason || "超分模型不可用",
+      ({ reason }) => reason || "放大模型不可用",
     );
   }
 

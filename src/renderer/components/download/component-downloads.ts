@@ -18,7 +18,7 @@ export const COMPONENT_DOWNLOADS: Record<ComponentKind, () => Promise<string>> =
 
 async function downloadRecognition(): Promise<string> {
   const tier = await currentTier();
-  if (!tier) throw new Error("未找到可用的识别模型档位");
+  if (!tier) throw new Error("未找到可用的识别组件档位");
 
   const modelId = tier.id;
   if (!tier.visionReady) await invoke("embedding:download-model-file", { modelId, kind: "vision" });
@@ -51,7 +51,7 @@ export const INTO_SERVICE: Record<DownloadKind, (path: string) => Promise<void>>
 /** The text tower and its tokenizer, with which a label is given from a one-line description. */
 export async function downloadTextFiles(): Promise<string> {
   const tier = await currentTier();
-  if (!tier) throw new Error("未找到当前识别模型档位");
+  if (!tier) throw new Error("未找到当前识别组件档位");
 
   const kinds = [
     ...(tier.tokenizerReady ? [] : (["vocab", "merges"] as const)),

@@ -16,8 +16,8 @@ async function seeToItsEnd(kind: DownloadKind): Promise<void> {
     const model = await invoke("downloads:wait", { kind });
     if (!model) return;
     await INTO_SERVICE[kind](model.path);
-    toastSuccess("模型下载并安装完成");
+    toastSuccess("组件下载完成");
   } catch (error) {
-    toastError(`模型下载失败：${errorMessage(error)}`);
+    toastError(`组件下载失败：${errorMessage(error)}`);
   }
 }

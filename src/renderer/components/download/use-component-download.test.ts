@@ -140,7 +140,7 @@ it("is found again by a reloaded window, which shows its end and puts the model 
   await act(async () => finish());
   expect(result.current.busyKind).toBeNull();
   expect(api.sent("settings:set")).toEqual([{ removebgModelPath: "/models/cut.onnx" }]);
-  expect(toastsShown()).toEqual(["success: 模型下载并安装完成"]);
+  expect(toastsShown()).toEqual(["success: 组件下载完成"]);
 });
 
 describe("the text files", () => {

@@ -198,7 +198,7 @@ describe("whatever would end a review", () => {
     await clickButtons("下一步：图库去重 →");
     const groups = [testGroup("GALLERY_CONFLICT", "a")];
     await run("开始图库去重", testDedupeResult({ mode: "gallery", groups }));
-    await clickButtons("丢弃", "重新比对");
+    await clickButtons("排除", "重新比对");
 
     expect(api.sent("dedupe:run")).toHaveLength(2);
     await clickButtons("放弃并继续");
@@ -322,7 +322,7 @@ it("keeps the review after a failed export, and shows the summary after one from
   api.handlers["dedupe:export"] = () => ({ files: ["a.png"] });
   await exportImages();
 
-  screen.getByText("丢弃 1 张（未导出）");
+  screen.getByText("排除 1 张（未导出）");
   expect(api.sent("dedupe:export").at(-1)).toEqual({ outputDir: "/out", exclude: ["b.png"], scannedAt });
   await clickButtons("完成，返回第一步");
   screen.getByText("共 1 张待去重图片");

@@ -102,7 +102,7 @@ function StrictnessSlider({ threshold, onChange }: { threshold: number; onChange
         onChange={onChange}
       />
       <p className="text-xs text-gray-400">
-        {"越高 AI 越保守：只在更有把握时才打标（只管用示例图教的标签）。"}
+        {"越高 AI 越保守：只在更有把握时才打标（只影响用示例图教的标签）。"}
         {"拿不准就保持默认；打错了到图库把标签移除，AI 会记住不再打错。"}
       </p>
     </div>

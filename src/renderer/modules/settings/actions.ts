@@ -45,7 +45,7 @@ export function downloadModel(
       const model = kind === "segment" ? "分割模型" : "模型";
       toastSuccess(`${model}下载并安装完成（${inMiB(sizeBytes)} MB）`);
     } catch (error) {
-      toastError(`模型下载失败：${errorMessage(error)}`);
+      toastError(`组件下载失败：${errorMessage(error)}`);
     }
   });
 }

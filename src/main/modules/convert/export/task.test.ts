@@ -178,7 +178,7 @@ it.each([
     "0/6 导出中…",
     "1/6 导出 a.png",
     "2/6 导出 b.png",
-    "3/6 超分 b.png",
+    "3/6 放大 b.png",
     "5/6 压缩 b.png",
   ]);
 
@@ -225,6 +225,6 @@ it("keeps what it has written when it is cancelled, or finds no model to enlarge
   expect(listFiles(outputDir)).toEqual(["a.png"]);
 
   await superResService.reload();
-  await expect(runExport({ superRes: { scale: 2, mode: "upscale" } })).rejects.toThrow("超分模型不可用：");
+  await expect(runExport({ superRes: { scale: 2, mode: "upscale" } })).rejects.toThrow("放大模型不可用：");
   expect(listFiles(outputDir)).toEqual(["a.png", "b.png"]);
 });

@@ -118,7 +118,7 @@ class Passes {
 
   async enlarge(options: ConvertSuperResOptions) {
     assertCanEnlarge(options);
-    const [superResSucceeded, superResFailed] = await this.rewrite("超分", (bytes, encoding) =>
+    const [superResSucceeded, superResFailed] = await this.rewrite("放大", (bytes, encoding) =>
       upscalePicture(bytes, options, encoding, () => this.ctx.isCancelled()),
     );
     return { superResSucceeded, superResFailed };
@@ -177,8 +177,8 @@ class Passes {
 
 function assertCanEnlarge({ scale }: ConvertSuperResOptions): void {
   const { available, reason, scales } = superResService.getCapability();
-  if (!available) throw new AppError("E_MODEL", `超分模型不可用：${reason || "请先在设置中配置超分模型"}`);
+  if (!available) throw new AppError("E_MODEL", `放大模型不可用：${reason || "请先在设置中配置放大模型"}`);
   if (!scales.includes(scale)) {
-    throw new AppError("E_MODEL", `当前超分模型不支持 ${scale}×（支持：${scales.join("/")}）`);
+    throw new AppError("E_MODEL", `当前放大模型不支持 ${scale}×（支持：${scales.join("/")}）`);
   }
 }

@@ -6,10 +6,7 @@ import { capLevelByEntryVerdict, effectiveVerdict } from "../library/rules";
 
 /** For the very same file. */
 export function contentFinding(entry: RiskMatchEntry): InfringementFinding {
-  const label =
-    effectiveVerdict(entry) === "suspect"
-      ? "与疑似风险库图片完全相同（SHA-256）"
-      : "与风险库图片完全相同（SHA-256）";
+  const label = effectiveVerdict(entry) === "suspect" ? "与疑似风险库图片完全相同" : "与风险库图片完全相同";
   return { ...hitOn(entry, true), source: "sha256", label, confidence: 100, similarity: 1 };
 }
 

@@ -136,7 +136,7 @@ describe("against the risk library", () => {
 
     const item = await checkDesign();
 
-    expect([item.conclusion, labelsOf(item)[0]]).toEqual(["medium", "与疑似风险库图片完全相同（SHA-256）"]);
+    expect([item.conclusion, labelsOf(item)[0]]).toEqual(["medium", "与疑似风险库图片完全相同"]);
   });
 
   it("applies each preset's own thresholds, whichever ran before", async () => {

@@ -69,8 +69,8 @@ export class RiskPackageImportTask implements Task<RiskPackageImportSummary> {
 async function readFlawless(packagePath: string): Promise<ParsedRiskPackage> {
   const parsed = await parseRiskPackage(packagePath);
   const error = allIssues(parsed).find(isError);
-  if (error) throw new AppError("E_PARAM", `数据包校验未通过：${error.code} ${error.message}`);
-  if (parsed.records.length === 0) throw new AppError("E_NO_TARGET", "数据包里没有可导入的记录");
+  if (error) throw new AppError("E_PARAM", `风险数据包校验未通过：${error.code} ${error.message}`);
+  if (parsed.records.length === 0) throw new AppError("E_NO_TARGET", "风险数据包里没有可导入的记录");
   return parsed;
 }
 

@@ -36,7 +36,7 @@ it("imports nothing of a package with one bad record", async () => {
     summary: { importable: 1, blocked: 1, images: 1, missingImages: 1, warnings: 2 },
   });
   await expect(importPackage(root)).rejects.toThrow(
-    "数据包校验未通过：E_IMAGE_MISSING 包内找不到图片：gone.png",
+    "风险数据包校验未通过：E_IMAGE_MISSING 包内找不到图片：gone.png",
   );
   expect(await riskEntries()).toEqual([]);
 });

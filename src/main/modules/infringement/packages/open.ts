@@ -21,11 +21,11 @@ export async function resolveRoot(packagePath: string, report: Report): Promise<
   const ifComplete = async (root: string, message: string) =>
     (await findInPackage(root, MANIFEST_FILE)) ? root : refuse(message);
 
-  if (!(await pathExists(packagePath))) return refuse("数据包不存在或已被移动");
+  if (!(await pathExists(packagePath))) return refuse("风险数据包不存在或已被移动");
   const stats = await stat(packagePath);
   if (stats.isDirectory()) return ifComplete(packagePath, "包根目录缺少 manifest.json");
   if (!stats.isFile() || extname(packagePath).toLowerCase() !== ".zip")
-    return refuse("仅支持文件夹或 .zip 数据包");
+    return refuse("仅支持文件夹或 .zip 风险数据包");
 
   try {
     const folder = await inTurn(() => extract(packagePath, `${stats.size}:${stats.mtimeMs}`));

@@ -193,7 +193,7 @@ describe("a zip", () => {
   });
 
   it.each<[string, ZipEntry[]]>([
-    ["路径超出数据包", [{ name: "images\\..\\..\\x", content: "x" }]],
+    ["路径超出风险数据包", [{ name: "images\\..\\..\\x", content: "x" }]],
     ["文件已损坏：x", [{ name: "x", content: "x", claims: { checksum: 1 } }]],
     ["文件不完整或已损坏", [{ name: "x", content: "x".repeat(9999), claims: { sizeBytes: 1 } }]],
     [

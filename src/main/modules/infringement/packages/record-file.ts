@@ -76,7 +76,7 @@ export function* readCsv(bytes: Buffer, issues: RiskPackageIssue[]): Iterable<Ra
 }
 
 function assertFewLines(line: number): void {
-  if (line > MAX_LINES) throw new RecordFileError(`记录文件超过 ${MAX_LINES} 行上限，请拆成多个数据包`);
+  if (line > MAX_LINES) throw new RecordFileError(`记录文件超过 ${MAX_LINES} 行上限，请拆成多个风险数据包`);
 }
 
 function tooLong(line: number): RecordFileError {

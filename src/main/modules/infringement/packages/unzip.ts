@@ -33,7 +33,7 @@ async function listFiles(zip: ZipFile): Promise<{ entry: Entry; name: string }[]
   let unpackedBytes = 0;
   for await (const entry of zip.eachEntry()) {
     const name = nameOf(entry);
-    if (yauzl.validateFileName(name)) throw new AppError("E_PARAM", `路径超出数据包：${name}`);
+    if (yauzl.validateFileName(name)) throw new AppError("E_PARAM", `路径超出风险数据包：${name}`);
     // yauzl fails an entry that unpacks to more than it declares.
     unpackedBytes += entry.uncompressedSize;
     if (unpackedBytes > MAX_UNPACKED_GIB * 2 ** 30)

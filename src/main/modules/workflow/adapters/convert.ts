@@ -77,6 +77,6 @@ async function cropToCover(bytes: Buffer, { width, height }: PixelSize): Promise
 
 function assertCanUpscale(scale: SuperResScale): void {
   const { available, reason, scales } = superResService.getCapability();
-  if (!available) throw new Error(`超分模型不可用：${reason || "请先在设置中配置"}`);
-  if (!scales.includes(scale)) throw new Error(`当前超分模型不支持 ${scale}×`);
+  if (!available) throw new Error(`放大模型不可用：${reason || "请先在设置中配置"}`);
+  if (!scales.includes(scale)) throw new Error(`当前放大模型不支持 ${scale}×`);
 }

@@ -105,8 +105,8 @@ it.each<[EmbeddingCloudProvider, Response, string]>([
 
 it.each<[EmbeddingCloudProvider, Response, string]>([
   ["aliyun", Response.json({ output: {} }), '阿里云 API 返回异常: {"output":{}}'],
-  ["volcengine", cloudAnswers.volcengine([]), "火山 API 返回空向量"],
-  ["tencent", cloudAnswers.tencent([{ Embedding: ANSWERED }]), "腾讯云 API 返回空向量"],
+  ["volcengine", cloudAnswers.volcengine([]), "火山 API 没有返回识别结果"],
+  ["tencent", cloudAnswers.tencent([{ Embedding: ANSWERED }]), "腾讯云 API 没有返回识别结果"],
 ])("pays %s for one answer that is of no use, and for no other", async (provider, answer, said) => {
   const { cloud, requests } = await connect(provider, () => answer);
 

@@ -42,7 +42,7 @@ const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
     readVector({ data, error }) {
       if (error) throw new Error(`火山 API 错误: ${error.message || JSON.stringify(error)}`);
       const vector = data?.[0]?.embedding;
-      if (!isVector(vector)) throw new UnusableAnswerError("火山 API 返回空向量");
+      if (!isVector(vector)) throw new UnusableAnswerError("火山 API 没有返回识别结果");
       return vector;
     },
   },
@@ -78,7 +78,7 @@ const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
     readVector(answer) {
       const { Data: vector, Error: error } = answer.Response ?? {};
       if (error) throw new Error(`腾讯云 API 错误: ${error.Message || JSON.stringify(error)}`);
-      if (!isVector(vector)) throw new UnusableAnswerError("腾讯云 API 返回空向量");
+      if (!isVector(vector)) throw new UnusableAnswerError("腾讯云 API 没有返回识别结果");
       return vector;
     },
   },

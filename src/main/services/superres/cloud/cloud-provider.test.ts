@@ -159,9 +159,9 @@ describe("an endpoint of the user's own", () => {
 
   it.each([
     [400, '{"code":50411}', "该图片未通过火山引擎内容风控审核"],
-    [401, "bad key sk-1", "云端超分 API 错误 (HTTP 401): bad key ***"],
+    [401, "bad key sk-1", "云端放大 API 错误 (HTTP 401): bad key ***"],
     [200, '{"code":0,"message":"busy"}', "火山视觉服务错误 (0): busy"],
-    [200, '{"data":[]}', '云端超分 API 返回结构无法解析: {"data":[]}'],
+    [200, '{"data":[]}', '云端放大 API 返回结构无法解析: {"data":[]}'],
     [200, `{"image":"${TINY_BASE64}"}`, "云端返回的图片只有 1×1，比原图还小"],
     [200, `{"image":"${btoa("<svg xmlns='http://www.w3.org/2000/svg'/>")}"}`, "不是支持的图片格式"],
   ])("fails on %i %s", async (status, body, message) => {

@@ -75,7 +75,7 @@ async function readImage(
   const text = body.toString();
   if (!ok) {
     const known = KNOWN_REFUSALS.find(({ sign }) => sign.test(text));
-    throw new Error(known?.message ?? `云端超分 API 错误 (HTTP ${status}): ${quote(text, 200, access)}`);
+    throw new Error(known?.message ?? `云端放大 API 错误 (HTTP ${status}): ${quote(text, 200, access)}`);
   }
 
   const json: { code?: unknown } | null = JSON.parse(text);
@@ -85,6 +85,6 @@ async function readImage(
     );
   }
   const reference = IMAGE_PATHS.map((path) => textAt(json, path)).find(Boolean);
-  if (!reference) throw new Error(`云端超分 API 返回结构无法解析: ${quote(text, 300, access)}`);
+  if (!reference) throw new Error(`云端放大 API 返回结构无法解析: ${quote(text, 300, access)}`);
   return decodeImageRef(reference);
 }

@@ -22,7 +22,7 @@ const MIME_BY_FIRST_BYTES: Record<string, string> = { ffd8: "image/jpeg", "5249"
 
 export function send(request: Omit<CloudRequest, "limitSeconds">): Promise<CloudReply> {
   return askCloud({ ...request, limitSeconds: REQUEST_LIMIT_SECONDS }).catch((error) => {
-    throw wordNetworkError(error, "云端超分服务");
+    throw wordNetworkError(error, "云端放大服务");
   });
 }
 

@@ -39,7 +39,7 @@ export class RealEsrganOnnxProvider implements SuperResProvider {
   }
 
   async init(): Promise<void> {
-    if (!this.modelPath) throw new Error("未配置超分模型路径");
+    if (!this.modelPath) throw new Error("未配置放大模型路径");
     const { model, device } = await loadOnDevice(this.modelPath, this.device, "superres");
     this.primary = model;
     this.device = device;
@@ -53,7 +53,7 @@ export class RealEsrganOnnxProvider implements SuperResProvider {
     shouldCancel?: () => boolean,
   ): Promise<Buffer> {
     const { primary, nativeScale } = this;
-    if (!primary) throw new Error("超分模型未初始化");
+    if (!primary) throw new Error("放大模型未初始化");
     if (scale > nativeScale) throw new Error(`模型原生倍数为 ${nativeScale}×，不支持 ${scale}×`);
 
     const input = await toRaster(openOwnPicture(buf));

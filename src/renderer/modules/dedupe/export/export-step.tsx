@@ -21,7 +21,7 @@ export function ExportStep({ wizard }: StepProps) {
       <Panel title={workflow ? "确认决策" : "确认导出"}>
         <div>
           <p>{describeBatch(batchTotal, result)}</p>
-          <p className="font-medium">{`将导出：${kept} 张（其余为已排除/已丢弃）`}</p>
+          <p className="font-medium">{`将导出：${kept} 张（其余已排除）`}</p>
           {leftOut.length > 0 && <p className="text-danger">{`无法分析：${leftOut.length} 张（不导出）`}</p>}
         </div>
         {workflow ? (

@@ -20,7 +20,7 @@ export function ExportSummaryPanel({ wizard, summary }: StepProps & { summary: E
           </div>
           <div className="grid grid-cols-2 gap-4">
             <NameList title={`保留 ${kept.length} 张（已导出）`} label="保留清单" names={kept} />
-            <NameList title={`丢弃 ${discarded.length} 张（未导出）`} label="丢弃清单" names={discarded} />
+            <NameList title={`排除 ${discarded.length} 张（未导出）`} label="排除清单" names={discarded} />
           </div>
           {failed.length > 0 && (
             <Notice tone="danger" title={`无法分析 ${failed.length} 张（未导出）`}>
@@ -54,7 +54,7 @@ function NameList({ title, label, names }: { title: string; label: string; names
         )}
       </header>
       <p className="max-h-40 grow overflow-y-auto rounded-md bg-hover px-3 py-2 text-xs whitespace-pre-line wrap-anywhere">
-        {text || "本批没有丢弃的图片。"}
+        {text || "本批没有排除的图片。"}
       </p>
     </section>
   );

@@ -11,7 +11,7 @@ import { review, useReviewStore } from "../store/review-store";
 import { GalleryHitsGrid } from "./gallery-hits-grid";
 import { GroupHeader, type GroupViewProps } from "./group-header";
 
-const KEYS = "Enter 保留 · E 丢弃 · ←/→ 切组 · Esc 返回";
+const KEYS = "Enter 保留 · E 排除 · ←/→ 切组 · Esc 返回";
 
 export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateItem }) {
   const { group, newImage, position, goPrev, advance } = props;
@@ -81,10 +81,10 @@ function DecisionArea({
     return (
       <>
         <Badge tone={isKept ? "success" : "danger"} className="h-8 px-4 text-sm">
-          {isKept ? "✓ 已保留" : "✕ 已丢弃"}
+          {isKept ? "✓ 已保留" : "✕ 已排除"}
         </Badge>
         <Button variant="link" onClick={() => onDecide(isKept ? "EXCLUDE" : "KEEP")}>
-          {isKept ? "改为丢弃" : "改为保留"}
+          {isKept ? "改为排除" : "改为保留"}
         </Button>
       </>
     );
@@ -95,7 +95,7 @@ function DecisionArea({
         保留 (Enter)
       </Button>
       <Button size="lg" variant="danger" onClick={() => onDecide("EXCLUDE")}>
-        丢弃 (E)
+        排除 (E)
       </Button>
     </>
   );

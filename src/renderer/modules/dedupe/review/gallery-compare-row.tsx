@@ -24,7 +24,7 @@ export function GalleryCompareRow(props: GroupRowProps) {
         </p>
         <div className="flex h-7 items-center gap-1">
           {tint ? (
-            <Badge tone={tint}>{decision === "KEEP" ? "已保留" : "已丢弃"}</Badge>
+            <Badge tone={tint}>{decision === "KEEP" ? "已保留" : "已排除"}</Badge>
           ) : (
             <>
               <Button
@@ -41,7 +41,7 @@ export function GalleryCompareRow(props: GroupRowProps) {
                 className="text-danger"
                 onClick={() => decide("EXCLUDE")}
               >
-                丢弃
+                排除
               </Button>
             </>
           )}

@@ -20,7 +20,7 @@ const SHORTCUTS: [keys: string, description: string][] = [
   ["Enter", "确认本组（未决策项排除）并下一组"],
   ["— 全屏（图库去重）—", ""],
   ["Enter", "保留新图并下一组"],
-  ["E", "丢弃新图并下一组"],
+  ["E", "排除新图并下一组"],
 ];
 
 interface KeyboardHelpProps {

@@ -16,7 +16,7 @@ const BATCH_TEXTS = {
   },
   gallery: {
     accept: { children: "保留全部新图", title: "保留全部未审核的新图" },
-    exclude: { children: "排除全部新图", title: "丢弃全部未审核的新图" },
+    exclude: { children: "排除全部新图", title: "排除全部未审核的新图" },
   },
 };
 

@@ -75,7 +75,7 @@ function MissingFolderNotice() {
         </Button>
       }
     >
-      还没有设置风险图库文件夹。导入数据包前需要先指定，风险图会复制进去统一归档。
+      还没有设置风险图库文件夹。导入风险数据包前需要先指定，风险图会复制进去统一归档。
     </Notice>
   );
 }
@@ -99,5 +99,5 @@ function PackageExportButton() {
 
 function omissionText(titles: string[]): string {
   const named = nameSome(titles, NAMED_OMISSIONS);
-  return `有 ${titles.length} 条风险条目的图片已丢失，没有写入数据包：${named}`;
+  return `有 ${titles.length} 条风险条目的图片已丢失，没有写入风险数据包：${named}`;
 }

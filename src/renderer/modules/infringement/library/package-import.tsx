@@ -21,13 +21,13 @@ export function PackageImportPanel({ onEnded }: { onEnded: () => void }) {
           <code>records.csv</code>），图片放在 <code>images/</code>
           {"。导入前先校验，不会「先导入再看结果」；同一包重复导入幂等。"}
           <Button variant="link" className="text-xs" onClick={openRiskPackageGuide}>
-            怎么把自己的图做成数据包？
+            怎么把自己的图做成风险数据包？
           </Button>
         </p>
       </div>
       <div className="flex items-center gap-2">
         <Button size="sm" disabled={isBusy} onClick={wizard.chooseFolder}>
-          选择数据包文件夹
+          选择风险数据包文件夹
         </Button>
         <Button size="sm" disabled={isBusy} onClick={wizard.chooseZip}>
           选择 zip 包
@@ -39,7 +39,7 @@ export function PackageImportPanel({ onEnded }: { onEnded: () => void }) {
       {chosen?.isLoading && (
         <p role="status" className="flex items-center gap-2 text-gray-400">
           <Spinner />
-          正在校验数据包…
+          正在校验风险数据包…
         </p>
       )}
       {chosen?.preview && (

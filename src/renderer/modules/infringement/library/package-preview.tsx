@@ -63,7 +63,7 @@ export function PackagePreview({
       )}
       {records.length > 0 && (
         <Table
-          label="数据包记录"
+          label="风险数据包记录"
           columns={COLUMNS}
           rows={records.slice(0, SHOWN.records)}
           rowKey={({ line }) => line}

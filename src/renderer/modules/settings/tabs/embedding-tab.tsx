@@ -145,7 +145,7 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
       />
       <ConfirmDialog
         open={isConfirming}
-        title="切换识别模型"
+        title="切换识别组件"
         confirmText="保存并重新识别全库"
         onConfirm={save}
         onCancel={() => setConfirming(false)}

@@ -51,7 +51,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
       superresDevice: device,
       superresCloudConfigs: form.configs,
     } as const;
-    if (await saveSettings(patch, "超分模型配置已保存")) form.forgetSaved();
+    if (await saveSettings(patch, "放大模型配置已保存")) form.forgetSaved();
   }
 
   const bar = (

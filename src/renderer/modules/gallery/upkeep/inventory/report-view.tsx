@@ -18,7 +18,7 @@ export function ReportView(props: ReportViewProps) {
       {focusPaths.length > 0 && <RestoredFiles {...props} />}
       {report.vectorFailure && (
         <Notice tone="warning" title="识别服务不可用，部分图片还没有识别">
-          {`${report.vectorFailure}。请在「设置」中检查识别模型，之后再盘点一次即可补齐。`}
+          {`${report.vectorFailure}。请到「设置 → 智能功能」检查识别组件，之后再盘点一次即可补齐。`}
         </Notice>
       )}
       {hasDifferences(report) ? (
@@ -52,7 +52,7 @@ function repairsOf({ editedCount, vectorBackfilled, thumbsRepaired }: SyncReport
   return [
     editedCount > 0 && `${editedCount} 张图片在文件夹里改过，图库已更新为新内容。`,
     vectorBackfilled > 0 && `已补识别 ${vectorBackfilled} 张图片。`,
-    thumbsRepaired > 0 && `已补生成 ${thumbsRepaired} 张缩略图（WebP 新规格，支持透明底）。`,
+    thumbsRepaired > 0 && `已补生成 ${thumbsRepaired} 张缩略图。`,
   ].filter((line) => line !== false);
 }
 

@@ -43,7 +43,7 @@ function Panel({ tree, onDelete }: { tree: Tree; onDelete: (node: TreeNode) => v
     );
   }
   if (!node && mode.key === tree.awaitedKey) return <Loading className="flex-1" />;
-  if (!node) return tree.failed ? <Reload tree={tree} /> : <Message>节点不存在，请重新选择</Message>;
+  if (!node) return tree.failed ? <Reload tree={tree} /> : <Message>这一项已不存在，请重新选择</Message>;
 
   const callbacks = { onSaved: tree.reload, onDelete: () => onDelete(node) };
   if (node.level === "store") return <StoreEditPanel store={node.record} {...callbacks} />;
