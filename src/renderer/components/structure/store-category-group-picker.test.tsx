@@ -62,6 +62,17 @@ it("never offers another store's categories: not meanwhile, not late, not after 
   expect(toastsShown()).toEqual(["error: 与主机失去连接"]);
 });
 
+it("says that a store has no category yet, once that is known", async () => {
+  const { api } = await openPicker();
+  const categories = holdReplies();
+  api.handlers["categories:list"] = categories.handler;
+
+  await set("店铺", "2");
+  expect(control("品类").textContent).toBe("请选择品类");
+  await categories.answer(0, []);
+  expect(control("品类").textContent).toBe("还没有品类，请先到图库创建");
+});
+
 it("keeps a new group's texts over a cancel and a refusal, and chooses the group once it exists", async () => {
   const { api, reported } = await openPicker();
   const creation = holdReplies();

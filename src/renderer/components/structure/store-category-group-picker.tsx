@@ -22,7 +22,7 @@ interface PickerProps {
 
 export function StoreCategoryGroupPicker({ value, onChange, showGroup = true, layout = "row" }: PickerProps) {
   const { storeId, categoryId } = value;
-  const { stores, categories } = useStoreCategories(storeId, toastFailure);
+  const { stores, categories, lacksCategory } = useStoreCategories(storeId, toastFailure);
   const store = stores.find(({ id }) => id === storeId);
   const category = categories.find(({ id }) => id === categoryId);
   const inRow = layout === "row";
@@ -49,7 +49,7 @@ export function StoreCategoryGroupPicker({ value, onChange, showGroup = true, la
           disabled={storeId === null}
           items={categories}
           textOf={nameAndCode}
-          placeholder="请选择品类"
+          placeholder={lacksCategory ? "还没有品类，请先到图库创建" : "请选择品类"}
           value={categoryId}
           onChange={(id) => onChange({ storeId, categoryId: id, groupId: null })}
         />

@@ -21,7 +21,7 @@ export function StoreCategorySelect({
   storePlaceholder = "选店铺",
   categoryPlaceholder = "— 选品类 —",
 }: StoreCategorySelectProps) {
-  const { stores, categories } = useStoreCategories(storeId);
+  const { stores, categories, lacksCategory } = useStoreCategories(storeId);
   const store = stores.find(({ id }) => id === storeId);
   const category = categories.find(({ id }) => id === categoryId);
   const look = {
@@ -49,7 +49,7 @@ export function StoreCategorySelect({
           aria-label="品类"
           title={category?.name}
           items={categories}
-          placeholder={categoryPlaceholder}
+          placeholder={lacksCategory ? "还没有品类" : categoryPlaceholder}
           value={categoryId}
           onChange={onCategoryChange}
         />

@@ -11,7 +11,12 @@ export function useStoreCategories(storeId: number | null, onError?: OnError) {
     async () => (storeId === null ? [] : invoke("categories:list", { storeId })),
     [storeId],
   );
-  return { stores: useList(listStores, onError).items, categories: useList(listCategories, onError).items };
+  const { items: categories, isEmpty } = useList(listCategories, onError);
+  return {
+    stores: useList(listStores, onError).items,
+    categories,
+    lacksCategory: storeId !== null && isEmpty,
+  };
 }
 
 export function useGroups(storeId: number | null, categoryId: number | null, onError: OnError) {
@@ -55,5 +60,6 @@ function useList<Item>(request: () => Promise<Item[]>, onError?: OnError) {
     };
   }, [request, reload, isPageVisible]);
 
-  return { items: answer?.request === request ? answer.items : [], reload };
+  const items = answer?.request === request ? answer.items : undefined;
+  return { items: items ?? [], isEmpty: items?.length === 0, reload };
 }

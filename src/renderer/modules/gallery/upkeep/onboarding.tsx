@@ -40,14 +40,14 @@ export function GalleryOnboarding({ onCreateStore }: { onCreateStore: () => void
         </ol>
         <div className="flex flex-col gap-2 rounded-lg border border-dashed border-gray-700 p-3 text-xs">
           <p className="text-gray-400">还不想动手？先看看效果：</p>
-          <Button
-            disabled={seeding.isPending || lacksFolder}
-            title={lacksFolder ? "先选择图库文件夹" : undefined}
-            onClick={seeding.start}
-          >
+          <Button disabled={seeding.isPending || lacksFolder} onClick={seeding.start}>
             {seeding.isPending ? "生成中…" : "一键生成示例数据（店铺 + 品类 + 4 张演示图案）"}
           </Button>
-          <p className="text-gray-500">示例数据走真实入库流程，看完先删除图片，再到设置里删除店铺即可。</p>
+          <p className="text-gray-500">
+            {lacksFolder
+              ? "请先在第 1 步选择图库文件夹。"
+              : "示例数据走真实入库流程，看完先删除图片，再到设置里删除店铺即可。"}
+          </p>
         </div>
       </div>
     </div>
