@@ -248,6 +248,17 @@ describe("an unfinished rebuild", () => {
     expect(embed).toHaveBeenCalledTimes(17);
   });
 
+  it("has nothing left to do when the task that it lets pass has finished the work", async () => {
+    const embed = vi.spyOn(embeddingService, "embedFilesWithVersion");
+    const { promise } = taskManager.submit(new RebuildVectorsTask());
+
+    await Promise.all([promise, rebuildWithoutPending()]);
+
+    // Once for all, and once more for those that had only been prepared when the other came.
+    expect(embed.mock.calls.length).toBeLessThan(17 + 17);
+    expect(vectorStates()).toEqual(times(17, "ok new"));
+  });
+
   it("lets another task pass", async () => {
     const ended: string[] = [];
     const { promise } = taskManager.submit(new RebuildVectorsTask());

@@ -7,6 +7,7 @@ import { dbService } from "@main/services/db";
 import {
   embeddingService,
   forgetRebuildProgress,
+  getStoredSpecVersion,
   isSameSpace,
   readRebuildProgress,
   saveRebuildProgress,
@@ -40,7 +41,15 @@ export interface RebuildVectorsResult {
 export class RebuildVectorsTask implements Task<RebuildVectorsResult> {
   readonly type = "rebuild-vectors";
 
-  run(ctx: TaskContext): Promise<RebuildVectorsResult> {
+  /** Unless it is forced, it does nothing when the vectors have been brought up to date before its turn. */
+  constructor(private isForced = true) {}
+
+  async run(ctx: TaskContext): Promise<RebuildVectorsResult> {
+    const specVersion = embeddingService.getSpecVersion();
+    if (!this.isForced && getStoredSpecVersion() === specVersion)
+      return { rebuilt: 0, failed: 0, total: 0, specVersion };
+    // A check for duplicates that it lets pass may do the rest.
+    this.isForced = false;
     return rebuildGalleryVectors(ctx, true, ctx.letOthersPass);
   }
 }

@@ -13,7 +13,7 @@ export function autoRebuildIfStale(reason: string): { started: boolean; taskId: 
     return { started: false, taskId: rebuildTaskId };
   }
 
-  const { taskId } = taskManager.submit(new RebuildVectorsTask());
+  const { taskId } = taskManager.submit(new RebuildVectorsTask(false));
   const change = `${storedSpecVersion ?? "(空)"} → ${specVersion}`;
   logInfo("MAIN", `[embedding] ${reason}：图库向量规格 ${change}，已自动提交全量重建 ${taskId}`);
   return { started: true, taskId };
