@@ -62,11 +62,14 @@ it("rebuilds the vectors with visible progress when another tier is chosen", asy
   expect(await app.request("embedding:vector-status")).toMatchObject({ stale: false, rebuildTaskId: null });
 });
 
-it("stays stale after a cancelled rebuild, through a restart, and rebuilds after the switch back", async () => {
+it("finishes a cancelled rebuild after a restart without paying for a picture twice", async () => {
   const { app } = await startWithLibrary(10);
   await app.waitForTask((await app.request("embedding:rebuild-vectors")).taskId);
+  let answersAll = false;
   const cloud = await startEmbeddingCloud(() =>
-    cloud.requests.length <= 8 ? cloudAnswers.aliyun([...randomVector(1)]) : new Promise<Response>(() => {}),
+    answersAll || cloud.requests.length <= 8
+      ? cloudAnswers.aliyun([...randomVector(1)])
+      : new Promise<Response>(() => {}),
   );
 
   const aliyun = { apiKey: "key", apiSecret: "", apiEndpoint: cloud.endpoint, modelName: "" };
@@ -80,16 +83,15 @@ it("stays stale after a cancelled rebuild, through a restart, and rebuilds after
   });
   await app.kill();
 
+  answersAll = true;
   const restarted = await startApp({ userData: app.userData });
-  expect(await restarted.request("embedding:vector-status")).toEqual({
-    stale: true,
-    specVersion: "v3:cloud-aliyun",
-    storedSpecVersion: null,
-    rebuildTaskId: null,
-  });
-  await restarted.request("embedding:select-model", { modelId: "clip-b32q" });
-  const { result } = await restarted.waitForTask(await rebuildTaskId(restarted));
-  expect(result).toMatchObject({ rebuilt: 10, specVersion: "v2-content-norm" });
+
+  const isFinished = { stale: false, storedSpecVersion: "v3:cloud-aliyun" };
+  await vi.waitFor(
+    async () => expect(await restarted.request("embedding:vector-status")).toMatchObject(isFinished),
+    30_000,
+  );
+  expect(cloud.requests).toHaveLength(12);
 });
 
 it("quits cleanly while a downloaded model is being tried out", async () => {
