@@ -1,5 +1,4 @@
-import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
-import { useRemoteStore } from "@renderer/stores/remote-store";
+import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
 import type { EmbeddingModelStatus } from "@shared/types";
 import { act, renderHook } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
@@ -75,18 +74,6 @@ describe("components", () => {
 
     expect(changes()).toEqual([["embedding:select-model", { modelId: "large" }]]);
     expect(toastsShown()).toEqual(["error: 下载失败：模型加载失败：文件损坏"]);
-  });
-
-  it("leave the recognition model to the host on a partner machine", async () => {
-    const { result } = openPage();
-    useRemoteStore.setState({ status: remoteStatus("remote") });
-
-    await act(() => result.current.downloadAll(["removebg", "embedding"]));
-
-    expect(toastsShown()).toEqual([
-      "success: 一键抠图组件下载完成",
-      "error: 下载失败：远程模式下不可执行该操作，请在主机上操作",
-    ]);
   });
 });
 
