@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, rmSync, statSync, truncateSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -112,6 +112,18 @@ it("starts no second library while the drive is unplugged", async () => {
 
   await expect(gallery.replaceImage(1, source)).rejects.toThrow("图库根目录不存在");
   expect(existsSync(root)).toBe(false);
+});
+
+it("puts nothing into the mount point of a drive that goes during the copy", async () => {
+  const before = rowsOf(dbService, "images");
+  vi.spyOn(thumbnailService, "render").mockImplementationOnce(async () => {
+    rmSync(root, { recursive: true });
+    mkdirSync(root);
+    return Buffer.from("thumbnail");
+  });
+
+  await expect(gallery.replaceImage(1, source)).rejects.toThrow("磁盘可能没有连接");
+  expect([listFiles(root), rowsOf(dbService, "images")]).toEqual([[], before]);
 });
 
 describe("leaves files and record as they were", () => {

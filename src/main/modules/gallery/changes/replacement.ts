@@ -60,7 +60,9 @@ function noteOf({ root, image, file, bucket }: Replacement): SwapNote {
 }
 
 function swapIn(copy: string, replacement: Replacement): void {
-  const { image, file, target } = replacement;
+  const { root, image, file, target } = replacement;
+  // The drive may have gone during the copy, and its empty mount point would take the new file.
+  assertRootExists(root);
   const oldFile = trashOldFile(replacement);
   try {
     moveWithoutOverwrite(copy, target);
