@@ -1,5 +1,5 @@
-// How a label is taught, in the user's words: a description is "一句话", manual links are "示例图", and
-// vectors are "图片指纹". The labeller and the labels page both decide by this file, so they agree.
+// How a label is taught, in the user's words: a description is "一句话", and manual links are "示例图".
+// The labeller and the labels page both decide by this file, so they agree.
 
 import type { EmbeddingCapability, Label, LabelWithCount } from "./types";
 
@@ -92,5 +92,5 @@ export function promptEmptyHint({ textAvailable, zhSupported }: TextModeCtx): st
 }
 
 export function vectorSkippedHint(count: number): string {
-  return `${count} 张图片指纹未就绪已跳过（可用「同步盘点」补齐后重跑）`;
+  return `${count} 张还没有识别，已跳过；做一次「同步盘点」后再打标即可补上`;
 }

@@ -5,25 +5,14 @@ import { readdirSync, readFileSync } from "node:fs";
 
 /** Each term, with the window's texts that contain it. @type {Record<string, string[]>} */
 const RULES = {
-  向量: [
-    "重建向量",
-    "未向量化",
-    "提取向量",
-    "CLIP 向量",
-    "四种方式并行",
-    "多模态向量",
-    "元数据与向量",
-    "重新生成向量",
-    "向量相似",
-    "向量升级",
-  ],
+  向量: ["多模态向量", "重新生成向量"],
   嵌入: [],
   零样本: [],
-  CLIP: ["CLIP 向量", "四种方式并行"],
-  pHash: ["四种方式并行"],
+  CLIP: [],
+  pHash: [],
   "SHA-256": ["SHA-256 重复"],
   sqlite: [],
-  置信度: ["置信度不足"],
+  置信度: [],
   文本塔: [],
   负例: [],
   工作流: [],
@@ -35,9 +24,7 @@ if (findings.length === 0) {
   console.log("term check OK");
 } else {
   console.log(`${findings.join("\n")}\n`);
-  console.log(
-    `共 ${findings.length} 处。改用「图片指纹 / 一句话描述 / 严格程度」等人话；界面原词请放进「」。`,
-  );
+  console.log(`共 ${findings.length} 处。改用「识别 / 一句话描述 / 严格程度」等人话；界面原词请放进「」。`);
   process.exitCode = 1;
 }
 

@@ -27,7 +27,7 @@ it("finds inside words in the manual, except in the window's own texts and in th
   onTestFinished(() => rmSync(cwd, { recursive: true }));
   mkdirSync(join(cwd, "manual"));
   writeFileSync(join(cwd, "manual/_glossary.md"), "嵌入");
-  writeFileSync(join(cwd, "manual/dedupe.md"), "「CLIP 向量」和 SQLite\n  工作流是流水线\n");
+  writeFileSync(join(cwd, "manual/dedupe.md"), "「多模态向量」和 SQLite\n  工作流是流水线\n");
   writeFileSync(join(cwd, "index.md"), `向量${"长".repeat(80)}`);
 
   const { status, stdout } = spawnSync(process.execPath, [resolve("scripts/check-terms.mjs")], { cwd });
@@ -37,6 +37,6 @@ it("finds inside words in the manual, except in the window's own texts and in th
 manual/dedupe.md:2 机制名词「流水线」→ 工作流是流水线
 index.md:1 机制名词「向量」→ 向量${"长".repeat(68)}
 
-共 3 处。改用「图片指纹 / 一句话描述 / 严格程度」等人话；界面原词请放进「」。
+共 3 处。改用「识别 / 一句话描述 / 严格程度」等人话；界面原词请放进「」。
 `);
 });

@@ -189,7 +189,7 @@ describe("whatever would end a review", () => {
 
     await endTask(status);
 
-    expect([review().result, review().getExcludeList()]).toEqual([SERIES, ["b.png"]]);
+    await waitFor(() => expect([review().result, review().getExcludeList()]).toEqual([SERIES, ["b.png"]]));
   });
 
   it("asks before it compares with the archive again", async () => {

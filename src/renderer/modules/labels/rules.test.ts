@@ -26,6 +26,6 @@ it.each<[Partial<LabelQuery>, string[]]>([
 it("tells of the images that a run had to skip", () => {
   const result = { scanned: 9, applied: 2, skippedNoVector: 3 };
   expect(describeRun({ status: "finished", result })).toBe(
-    "扫描 9 张，新增 2 条 AI 标签（3 张图片指纹未就绪已跳过（可用「同步盘点」补齐后重跑））",
+    "扫描 9 张，新增 2 条 AI 标签（3 张还没有识别，已跳过；做一次「同步盘点」后再打标即可补上）",
   );
 });
