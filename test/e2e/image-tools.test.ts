@@ -33,7 +33,7 @@ it("compresses a dropped folder and tells what became of each image", async () =
   writeTree(sourceDir, { "broken.png": "x".repeat(200_000) });
 
   await dropFolderAndChooseOutput();
-  await page.getByLabel("目标大小阈值").fill("");
+  await page.getByLabel("目标大小阈值").fill("0.01");
   await click("开始压缩（3）");
 
   await page
