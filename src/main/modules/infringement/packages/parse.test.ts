@@ -1,4 +1,4 @@
-import { readdirSync, renameSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { makeRiskPackage, type PackageRecord, type ZipEntry, zipFolder } from "@kit/risk-package";
 import { tempDir } from "@kit/temp";
@@ -60,6 +60,21 @@ it.each<[PackageRecord, string[]]>([
   const { records } = await parseRiskPackage(withImage([record]));
 
   expect(records[0]!.issues.map(({ code, field }) => `${code} ${field}`)).toEqual(issues);
+});
+
+it("accepts the package that the manual describes", async () => {
+  const manual = readFileSync("web/manual/infringement.md", "utf8");
+  const example = (language: string) => manual.split("```").find((block) => block.startsWith(language))!;
+  const root = writeTree(tempDir(), {
+    "manifest.json": example("json").slice("json".length),
+    "records.csv": example("csv").replace("csv", "").replace(/^\s+/gm, ""),
+    "images/小熊.png": "pixels",
+  });
+
+  expect([await messagesOf(root), (await parseRiskPackage(root)).records]).toMatchObject([
+    [],
+    [{ kind: "image", verdict: "violation", title: "下架过的小熊" }],
+  ]);
 });
 
 it("finds a picture that a Mac has packed under a decomposed name", async () => {
