@@ -5,6 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { serveStandIn } from "@kit/stand-in-host";
 import { tempDir } from "@kit/temp";
 import { systemError, writeTree } from "@kit/tree";
+import { encodeSnapshot } from "@main/server-host/encode-snapshot";
 import { SNAPSHOT_TABLE_NAMES } from "@shared/api";
 import { AppError } from "@shared/errors";
 import { expect, it } from "vitest";
@@ -157,7 +158,9 @@ it.each<[string, string, unknown, number, string]>([
 });
 
 it("sends every snapshot table, parents first, and no other", async () => {
-  const { ask } = await serve({ exportDbSnapshot: (use) => use({ settings: [{}], images: [{ id: 1 }] }) });
+  const { ask } = await serve({
+    exportDbSnapshot: () => encodeSnapshot({ settings: [{}], images: [{ id: 1 }] }),
+  });
 
   const [, snapshot] = await ask("/api/v1/snapshot/db");
 

@@ -1,4 +1,4 @@
-import type { LanHandshakeInfo, SnapshotRows } from "@shared/api";
+import type { LanHandshakeInfo } from "@shared/api";
 import type { IpcChannel } from "@shared/ipc";
 import type { StagedFile } from "@shared/types";
 
@@ -25,8 +25,8 @@ export interface ServerAppDeps {
     allowedExtensions?: readonly string[],
   ): Promise<{ path: string; sizeBytes: number }>;
   listStageFiles(stageDir: string): Promise<StagedFile[]>;
-  /** The rows can be read only until `use` has ended. */
-  exportDbSnapshot<T>(use: (tables: SnapshotRows) => Promise<T>): Promise<T>;
+  /** JSON, whole before the first byte is sent, so that a slow partner keeps no reading of the database open. */
+  exportDbSnapshot(): Promise<Buffer[]>;
   getDataGeneration(): number;
   /** The order stays the same while no vector is written. */
   exportVectorPage(

@@ -1,10 +1,10 @@
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { extname } from "node:path";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { LAN_API_PREFIX, type LanErrorEnvelope } from "@shared/api";
 import { CLIP_TEMPLATE_EXTENSIONS } from "@shared/constants";
 import { type AppErrorCode, errorCode, errorMessage } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { ServerAppDeps } from "./deps";
 import { queryValue, refuse } from "./requests";

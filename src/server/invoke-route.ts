@@ -1,6 +1,6 @@
-import { isRecord } from "@main/lib/is-record";
 import { errorCode, errorMessage } from "@shared/errors";
 import type { IpcResult } from "@shared/ipc";
+import { isRecord } from "@shared/is-record";
 import type { FastifyInstance } from "fastify";
 import type { ServerAppDeps } from "./deps";
 import { refuse } from "./requests";

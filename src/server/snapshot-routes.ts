@@ -1,6 +1,5 @@
 import { Readable } from "node:stream";
-import { stringifyInPieces } from "@main/lib/json-stream";
-import { buildDbSnapshot, LAN_API_PREFIX, type SnapshotRows, type VectorSnapshotPage } from "@shared/api";
+import { LAN_API_PREFIX, type VectorSnapshotPage } from "@shared/api";
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import type { ServerAppDeps } from "./deps";
 import { queryValue } from "./requests";
@@ -12,19 +11,9 @@ export function addSnapshotRoutes(app: FastifyInstance, deps: ServerAppDeps): vo
   app.get(`${LAN_API_PREFIX}/snapshot/version`, () => ({ generation: deps.getDataGeneration() }));
   app.get(`${LAN_API_PREFIX}/snapshot/vectors`, (request) => vectorPage(deps, request));
   app.get(`${LAN_API_PREFIX}/snapshot/db`, async (_request, reply) => {
-    const pieces = await deps.exportDbSnapshot(encodeSnapshot);
+    const pieces = await deps.exportDbSnapshot();
     return reply.type("application/json; charset=utf-8").send(Readable.from(pieces));
   });
-}
-
-/**
- * Whole before the first byte is sent, so that a slow partner keeps no reading of the database open. As bytes,
- * because the garbage collector holds the thread while it moves a large library's rows or texts.
- */
-async function encodeSnapshot(tables: SnapshotRows): Promise<Buffer[]> {
-  const pieces: Buffer[] = [];
-  for await (const piece of stringifyInPieces(buildDbSnapshot(tables))) pieces.push(Buffer.from(piece));
-  return pieces;
 }
 
 function vectorPage(deps: ServerAppDeps, request: FastifyRequest): VectorSnapshotPage {

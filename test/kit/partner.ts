@@ -2,6 +2,7 @@
 
 import { readdirSync } from "node:fs";
 import { registerRemoteIpc, stopRemoteHealthCheck } from "@main/remote-connection";
+import { encodeSnapshot } from "@main/server-host/encode-snapshot";
 import { connectionState } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import type { ServerAppDeps } from "@server/index";
@@ -53,7 +54,7 @@ export function backupFiles(userDataDir = testShell().info.userDataDir): string[
 export function hostLibrary(storeName: string, vectorIds = [1, 9], vec = randomVector(99)) {
   const items = vectorIds.map((imageId) => ({ imageId, embedding: Buffer.from(vec.buffer) }));
   return {
-    exportDbSnapshot: (use) => use({ stores: [{ id: 1, name: storeName, code: "H" }] }),
+    exportDbSnapshot: () => encodeSnapshot({ stores: [{ id: 1, name: storeName, code: "H" }] }),
     exportVectorPage: (offset, limit) => ({
       items: items.slice(offset, offset + limit),
       total: items.length,

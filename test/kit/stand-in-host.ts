@@ -1,3 +1,4 @@
+import { encodeSnapshot } from "@main/server-host/encode-snapshot";
 import { buildServerApp, LanServerHost, type ServerAppDeps } from "@server/index";
 import type { FastifyInstance } from "fastify";
 import { afterTest } from "./cleanup";
@@ -21,7 +22,7 @@ export async function serveStandIn(
       sizeBytes: length,
     }),
     listStageFiles: async () => [],
-    exportDbSnapshot: (use) => use({}),
+    exportDbSnapshot: () => encodeSnapshot({}),
     getDataGeneration: () => 0,
     exportVectorPage: () => ({ items: [], total: 0 }),
     ...given,

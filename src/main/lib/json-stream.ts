@@ -1,7 +1,7 @@
 // JSON documents that consist of a few very long lists. As one string such a document would hold the thread
 // for seconds, and beyond 512 MB there is no such string at all.
 
-import { isRecord } from "./is-record";
+import { isRecord } from "@shared/is-record";
 import { TimeSlice } from "./time-slice";
 
 const PIECE_LENGTH = 256 * 1024;

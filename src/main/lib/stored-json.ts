@@ -1,7 +1,7 @@
 // One damaged JSON column or state file must not make a whole list or the start fail, so it reads as empty.
 
 import { readFileSync } from "node:fs";
-import { isRecord } from "./is-record";
+import { isRecord } from "@shared/is-record";
 
 export function storedValue(json: string | null | undefined): unknown {
   try {

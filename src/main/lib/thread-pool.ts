@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { type Transferable, Worker } from "node:worker_threads";
-import { limitConcurrency } from "./limit-concurrency";
+import { limitConcurrency } from "@shared/limit-concurrency";
 
 const IDLE_LIFE_MS = 10_000;
 

@@ -1,5 +1,5 @@
 import { availableParallelism } from "node:os";
-import { limitConcurrency } from "./limit-concurrency";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { TimeSlice } from "./time-slice";
 
 /** Two more than there are cores, because some of them are always waiting for the disk. */

@@ -5,12 +5,12 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { open, writeFile } from "node:fs/promises";
 import { buffer } from "node:stream/consumers";
-import { isRecord } from "@main/lib/is-record";
 import { parseInPieces, stringifyInPieces } from "@main/lib/json-stream";
 import { forEachInSlices } from "@main/lib/time-slice";
 import type { SnapshotExport } from "@main/services/db";
 import type { ExportedVector, ImageVector } from "@main/services/vector";
 import type { VectorSnapshotItem } from "@shared/api";
+import { isRecord } from "@shared/is-record";
 import { decodeVector, type LibraryData } from "./library-data";
 
 interface LocalBackup {

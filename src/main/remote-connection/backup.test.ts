@@ -10,6 +10,7 @@ import { gate, occupyLane } from "@kit/tasks";
 import { systemError } from "@kit/tree";
 import { randomVector } from "@kit/vectors";
 import { ImportTask } from "@main/modules/import";
+import { encodeSnapshot } from "@main/server-host/encode-snapshot";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { getLibraryGeneration } from "@main/services/library-generation";
@@ -80,7 +81,7 @@ it("holds the host's copy while connected, and the own library, exactly as it wa
 
 describe("a connect that fails", () => {
   const foreignTable: Partial<ServerAppDeps> = {
-    exportDbSnapshot: (use) => use({ stores: [{ id: 1, evil: 1 }] }),
+    exportDbSnapshot: () => encodeSnapshot({ stores: [{ id: 1, evil: 1 }] }),
   };
 
   it.each<[string, string, () => unknown]>([
@@ -147,9 +148,9 @@ it("lets nothing be written between the backup and the overwrite", async () => {
 it("drops a pull that is under way when the partner leaves", async () => {
   await connect();
   const [pulling, goOn] = [gate(), gate()];
-  host.deps.exportDbSnapshot = (use) => {
+  host.deps.exportDbSnapshot = () => {
     pulling.open();
-    return goOn.opened.then(() => hostLibrary("迟到").exportDbSnapshot(use));
+    return goOn.opened.then(() => hostLibrary("迟到").exportDbSnapshot());
   };
   const pulls = [request("remote:refresh-snapshot"), request("remote:reconnect")];
   await pulling.opened;

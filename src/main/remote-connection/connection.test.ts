@@ -140,10 +140,10 @@ it("answers all refreshes asked for during a pull with one more, which sees what
   await request("remote:connect", address);
   const [pulling, goOn] = [gate(), gate()];
   let pulls = 0;
-  deps.exportDbSnapshot = (use) => {
+  deps.exportDbSnapshot = () => {
     pulling.open();
     const { exportDbSnapshot } = hostLibrary(`第 ${++pulls} 次`);
-    return goOn.opened.then(() => exportDbSnapshot(use));
+    return goOn.opened.then(() => exportDbSnapshot());
   };
 
   const first = request("remote:refresh-snapshot");

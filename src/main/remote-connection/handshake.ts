@@ -1,5 +1,4 @@
 import { lookup } from "node:dns/promises";
-import { isRecord } from "@main/lib/is-record";
 import { servedPort } from "@main/server-host";
 import { isOwnAddress } from "@server/index";
 import {
@@ -10,6 +9,7 @@ import {
   type RemoteConnectParams,
 } from "@shared/api";
 import { AppError } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 import { askHost, errorIn, isSuccess, membersOf, PROBE_LIMIT_MS } from "./host-client";
 
 /** What the user has typed, as it is used and saved. */

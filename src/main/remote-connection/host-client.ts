@@ -3,10 +3,10 @@
 
 import type { IncomingMessage } from "node:http";
 import { json } from "node:stream/consumers";
-import { isRecord } from "@main/lib/is-record";
 import type { RemoteConnectParams } from "@shared/api";
 import { AppError } from "@shared/errors";
 import type { IpcError } from "@shared/ipc";
+import { isRecord } from "@shared/is-record";
 
 /** For the handshake and the health check, which a host that is there answers at once. */
 export const PROBE_LIMIT_MS = 10_000;

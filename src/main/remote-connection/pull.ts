@@ -1,6 +1,5 @@
 // Fetching the host's library into memory. Nothing here changes this machine.
 
-import { isRecord } from "@main/lib/is-record";
 import { parseInPieces } from "@main/lib/json-stream";
 import type { RemoteConnection } from "@main/services/connection-state";
 import { dbService, type SnapshotTablePayload } from "@main/services/db";
@@ -8,6 +7,7 @@ import { logInfo, logWarn } from "@main/services/logger";
 import type { ImageVector } from "@main/services/vector";
 import { LAN_API_PREFIX, LAN_FEATURES, type VectorSnapshotPage } from "@shared/api";
 import { AppError } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 import { invalidToken } from "./handshake";
 import {
   askHost,

@@ -13,6 +13,7 @@ import type { ServerAppDeps } from "@server/index";
 import { SETTING_KEYS } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import { shell } from "@shell/index";
+import { encodeSnapshot } from "./encode-snapshot";
 import { listStageFiles, resolveLibraryFile, writeStageFile } from "./files";
 import { invokeHandlers } from "./handlers";
 
@@ -32,7 +33,7 @@ export function serverAppDeps(): ServerAppDeps {
     invokeHandlers: withLanPathGuard(invokeHandlers()),
     writeStageFile,
     listStageFiles,
-    exportDbSnapshot: (use) => ofOwnLibrary(() => dbService.readSnapshot(use)),
+    exportDbSnapshot: () => ofOwnLibrary(() => dbService.readSnapshot(encodeSnapshot)),
     getDataGeneration: getLibraryGeneration,
     exportVectorPage: (offset, limit) =>
       ofOwnLibrary(() => ({ items: vectorStore.exportPage(offset, limit), total: vectorStore.count() })),

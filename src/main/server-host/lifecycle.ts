@@ -1,11 +1,11 @@
 // This machine as a host: the service runs whenever the settings say so.
 
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { describeError, logError } from "@main/services/logger";
 import { settingsService } from "@main/services/settings";
 import { buildServerApp, LanServerHost } from "@server/index";
 import type { LanServerStatus } from "@shared/api";
 import { errorCode, errorMessage } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { announce, withdrawAnnouncement } from "./announcement";
 import { getToken, serverAppDeps } from "./deps";
 

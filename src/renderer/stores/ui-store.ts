@@ -1,6 +1,6 @@
 import { create } from "zustand";
 
-export type SettingsTab = "overview" | "gallery" | "ai" | "collab" | "advanced" | "help";
+export type SettingsTab = "overview" | "gallery" | "ai" | "collab" | "appearance" | "help";
 export type SettingsAiSub = "dedupe" | "superres" | "removebg" | "segment" | "infringement";
 export type SettingsGallerySub = "location" | "structure";
 export type SettingsSub = SettingsAiSub | SettingsGallerySub;

@@ -1,6 +1,5 @@
 import { statSync } from "node:fs";
 import { isTransparent } from "@main/lib/ground";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import {
   assertDecodes,
   type BatchInput,
@@ -18,6 +17,7 @@ import { logInfo } from "@main/services/logger";
 import type { Task, TaskContext } from "@main/services/task";
 import { inMiB } from "@shared/bytes";
 import { AppError } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { outputStem, withoutExtension } from "@shared/output-names";
 import type { CompressItemResult, CompressParams, CompressSummary, OutputFormat } from "@shared/types";
 

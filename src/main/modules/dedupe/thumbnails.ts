@@ -1,6 +1,6 @@
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 
 /** Several reviewers may ask at once, each for designs that take a hundred megabytes to decode. */
 const aFewAtATime = limitConcurrency(4);

@@ -1,10 +1,10 @@
 // What replacing, deleting and exporting have in common.
 
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { assertLocalLibrary } from "@main/services/connection-state";
 import { takeOutOfTrash } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { localRoot } from "./image-paths";
 
 /**

@@ -1,6 +1,5 @@
 // Everything that a picture needs on its way into the archive and that does not depend on its turn.
 
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { sharp } from "@main/lib/sharp";
 import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
 import { embeddingService } from "@main/services/embedding";
@@ -9,6 +8,7 @@ import { ingestRepository } from "@main/services/ingest";
 import { removeQuietly, withIncomingFolder } from "@main/services/library";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type { ScannedFile } from "@shared/types";
 import type { Metadata } from "sharp";
 

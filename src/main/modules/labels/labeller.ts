@@ -1,7 +1,6 @@
 // The AI labeller: suggests labels for one image, or puts them on many.
 
 import { inBatches } from "@main/lib/in-batches";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { TimeSlice, yieldToEventLoop } from "@main/lib/time-slice";
 import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-state";
 import { assertVectorsAgree } from "@main/services/embedding";
@@ -15,6 +14,7 @@ import {
   withMatrixProduct,
 } from "@main/services/vector";
 import { AppError } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type { AiRunRequest, AiRunSummary, LabelSuggestion } from "@shared/types";
 import { currentLabelModels, explainMissingModels, loadLabelModels } from "./models";
 import { type AiLink, labelsRepository } from "./repository";

@@ -1,10 +1,10 @@
 // A snapshot comes from another machine or from a file. Its table and column names end up in SQL text, and
 // its image paths later decide which files are moved, so all of them are tested before anything is written.
 
-import { isRecord } from "@main/lib/is-record";
 // Not the library's index: that loads the settings, which need the database service to be loaded already.
 import { isSafeLibraryRelPath } from "@main/services/library/path-safety";
 import { AppError } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 
 export interface UncheckedPayload {
   table: unknown;

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { isRecord } from "@main/lib/is-record";
 import { askCloud, type CloudReply, type Fetch } from "@main/services/cloud";
 import { TaskCancelledError } from "@main/services/task";
 import { ALIYUN_GREEN } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 import type { AliyunGreenConfig } from "@shared/types";
 import { type CloudModerationResult, isAnswer, type ServiceAnswers, toModerationResult } from "./findings";
 import { causeOf, ERROR_BODY_CHARS, hideKeys } from "./messages";

@@ -1,6 +1,6 @@
 // Reduces the answers of the moderation services to our own categories and levels.
 
-import { isRecord } from "@main/lib/is-record";
+import { isRecord } from "@shared/is-record";
 import type { InfringementFinding, InfringementSignal, RiskCategory, RiskLevel } from "@shared/types";
 
 interface CloudLabelHit {

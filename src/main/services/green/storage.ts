@@ -1,9 +1,9 @@
 // A local picture has no address that the service could fetch, so it goes into a bucket of the vendor's,
 // which removes it after about half an hour.
 
-import { isRecord } from "@main/lib/is-record";
 import { askCloud, type Fetch } from "@main/services/cloud";
 import { TaskCancelledError } from "@main/services/task";
+import { isRecord } from "@shared/is-record";
 import { textOf } from "./findings";
 import { causeOf, ERROR_BODY_CHARS, hideKeys } from "./messages";
 import { encodePath, type ObjectUpload, signOssPutV1, signOssPutV4 } from "./signatures";

@@ -1,8 +1,8 @@
-import { isRecord } from "@main/lib/is-record";
 import { TimeSlice } from "@main/lib/time-slice";
 import type { InvokeHandler, InvokeHandlers } from "@server/index";
 import { LAN_PATH_ARG_RULES, type LanPathArgRule, type LanPathArgRules } from "@shared/api";
 import type { IpcChannel } from "@shared/ipc";
+import { isRecord } from "@shared/is-record";
 import { LanPathGuard, pathRefusal } from "./guard";
 
 const CHECKS = { read: "assertReadable", write: "assertWritable", delete: "assertDeletable" } as const;

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
+import { limitConcurrency } from "@shared/limit-concurrency";
 
 interface Provider {
   dispose(): Promise<void>;

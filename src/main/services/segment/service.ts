@@ -1,7 +1,7 @@
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { logInfo } from "@main/services/logger";
 import { ModelHolder } from "@main/services/onnx";
 import type { DownloadedModel } from "@shared/ipc";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type { PixelSize, SegmentCapability } from "@shared/types";
 import { downloadPair, loadPair, type PairProgress, unavailable } from "./model-pair";
 import type { Picker } from "./picker";

@@ -1,8 +1,8 @@
 // The settings that are JSON documents with secrets inside.
 
-import { isRecord } from "@main/lib/is-record";
 import { storedRecord } from "@main/lib/stored-json";
 import { ALIYUN_GREEN, SETTING_KEYS } from "@shared/constants";
+import { isRecord } from "@shared/is-record";
 import type { AliyunGreenConfig } from "@shared/types";
 
 type Json = Record<string, unknown>;

@@ -1,8 +1,8 @@
 // How each kind of setting is read from its row, and checked and turned into row text.
 
 import { isAbsolute } from "node:path";
-import { isRecord } from "@main/lib/is-record";
 import { AppError } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 import { type CredentialForm, secretsByPlace } from "./credentials";
 import { decryptSecret, encryptSecret } from "./secret-box";
 

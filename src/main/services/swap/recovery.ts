@@ -3,7 +3,6 @@
 
 import { readdir } from "node:fs/promises";
 import { join, parse } from "node:path";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { connectionState, holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
@@ -21,6 +20,7 @@ import {
 import { logWarn } from "@main/services/logger";
 import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { type DeletionNote, discardNote, readLeftNote, type SwapNote } from "./note";
 
 const inTurn = limitConcurrency(1);

@@ -1,8 +1,8 @@
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { logWarn } from "@main/services/logger";
 import { GH_FALLBACK_FEEDS, OSS_FEED_URL } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import type { IpcData } from "@shared/ipc";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { shell } from "@shell/index";
 import { NOTHING_PUBLISHED, readFeed } from "./feed-reader";
 import {

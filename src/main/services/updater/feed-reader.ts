@@ -1,4 +1,4 @@
-import { isRecord } from "@main/lib/is-record";
+import { isRecord } from "@shared/is-record";
 import { shell } from "@shell/index";
 import { resolveDownloadUrl, type UpdateInfo } from "./rules";
 

@@ -1,5 +1,5 @@
 import { installFakeApi, toastsShown } from "@kit/fake-api";
-import { formatFileSize } from "@renderer/lib/intake/intake";
+import { formatFileSize } from "@renderer/lib/format/file-size";
 import { AppError } from "@shared/errors";
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { expect, it, vi } from "vitest";

@@ -1,5 +1,6 @@
 import { Picture } from "@renderer/components/pictures";
-import { formatFileSize, type PreviewItem } from "@renderer/lib/intake/intake";
+import { formatFileSize } from "@renderer/lib/format/file-size";
+import type { PreviewItem } from "@renderer/lib/intake/intake";
 import { type ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/pictures/thumbnails";
 import { X } from "lucide-react";
 

@@ -1,7 +1,7 @@
 import { clsx } from "clsx";
 import { ChevronDown } from "lucide-react";
 import type { ComponentProps, ReactNode, WheelEvent } from "react";
-import { formInputCls, selectClsXs } from "./presets";
+import { formInputCls, selectClsXs } from "./form-classes";
 
 interface FieldLook {
   size?: "sm" | "md";

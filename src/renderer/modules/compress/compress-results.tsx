@@ -1,6 +1,6 @@
 import { ResultPanel } from "@renderer/components/tool-page";
 import { Button, type Column, Table } from "@renderer/components/ui";
-import { formatFileSize } from "@renderer/lib/intake/intake";
+import { formatFileSize } from "@renderer/lib/format/file-size";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { CompressItemResult, CompressSummary } from "@shared/types";

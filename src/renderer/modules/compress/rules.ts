@@ -1,5 +1,5 @@
 import { summaryLine } from "@renderer/components/tool-page";
-import { formatFileSize } from "@renderer/lib/intake/intake";
+import { formatFileSize } from "@renderer/lib/format/file-size";
 import type { CompressItemResult, CompressSummary } from "@shared/types";
 
 export function compressedItems({ items }: CompressSummary): CompressItemResult[] {

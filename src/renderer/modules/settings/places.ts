@@ -19,7 +19,7 @@ export const MAIN_CATEGORIES: readonly { id: MainCategory; label: string }[] = [
   { id: "gallery", label: "图库" },
   { id: "ai", label: "智能功能" },
   { id: "collab", label: "多人协作" },
-  { id: "advanced", label: "外观" },
+  { id: "appearance", label: "外观" },
   { id: "help", label: "帮助与关于" },
 ];
 

@@ -17,7 +17,7 @@ import {
   queryOf,
 } from "./places";
 import { AboutTab } from "./tabs/about-tab";
-import { AdvancedTab } from "./tabs/advanced-tab";
+import { AppearanceTab } from "./tabs/appearance-tab";
 import { CategoriesTreePage } from "./tabs/categories/categories-tree-page";
 import { CollabTab } from "./tabs/collab/collab-tab";
 import { EmbeddingTab } from "./tabs/embedding-tab";
@@ -39,7 +39,7 @@ const VIEWS = {
   segment: SegmentTab,
   infringement: InfringementTab,
   collab: CollabTab,
-  advanced: AdvancedTab,
+  appearance: AppearanceTab,
   help: AboutTab,
 } satisfies Record<string, ComponentType<{ settings: AppSettings; onNavigate: Navigate }>>;
 

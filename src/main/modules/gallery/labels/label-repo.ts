@@ -1,8 +1,8 @@
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { yieldToEventLoop } from "@main/lib/time-slice";
 import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type { Label, LabelWithCount } from "@shared/types";
 import { PLACED_IMAGES, type Scope, scopeCondition } from "../placed-images";
 import { givenOr, mustExist, normText, withUniqueError } from "../rules";

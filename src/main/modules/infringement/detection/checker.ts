@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
-import { type Limited, limitConcurrency } from "@main/lib/limit-concurrency";
 import type { VectorSpace } from "@main/services/embedding";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import { AppError, errorMessage } from "@shared/errors";
+import { type Limited, limitConcurrency } from "@shared/limit-concurrency";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import { phashHexOf } from "../library/risk-images";
 import { reopenIfOverruled } from "../review/service";

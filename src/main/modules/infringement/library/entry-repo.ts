@@ -1,9 +1,9 @@
 // Reads the entries of the risk library.
 
-import { isRecord } from "@main/lib/is-record";
 import { storedTexts, storedValue } from "@main/lib/stored-json";
 import { patternOfAny } from "@main/lib/word-pattern";
 import { dbService } from "@main/services/db";
+import { isRecord } from "@shared/is-record";
 import type { Page, RiskEntry, RiskListQuery, RiskMergedSnapshot, RiskSource } from "@shared/types";
 import { falsePositiveRate, healthSuggestion } from "./rules";
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
-import { isRecord } from "@main/lib/is-record";
 import { errorMessage } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 import type { RiskPackageIssue, RiskPackageManifest } from "@shared/types";
 import { isRiskCategory, isRiskSource } from "../library/rules";
 import { asWritten, hasError, type Report, reportTo } from "./issues";

@@ -1,9 +1,9 @@
 import { mkdtemp, rm, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { pathExists } from "@main/lib/files";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage, isDiskFull } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import { shell } from "@shell/index";
 import type { Report } from "./issues";
 import { findInPackage, MANIFEST_FILE } from "./paths";

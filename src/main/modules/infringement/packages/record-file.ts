@@ -1,9 +1,9 @@
 // The two forms of the record file, read row by row so that a long one can be read in slices.
 
 import { isUtf8 } from "node:buffer";
-import { isRecord } from "@main/lib/is-record";
 import { readCsvRows, UNPAIRED_QUOTE } from "@shared/csv-rows";
 import { errorMessage } from "@shared/errors";
+import { isRecord } from "@shared/is-record";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { RiskPackageIssue } from "@shared/types";
 import { issue, type Report, reportTo } from "./issues";

@@ -1,4 +1,4 @@
-import { isRecord } from "@main/lib/is-record";
+import { isRecord } from "@shared/is-record";
 import type { RiskEntry } from "@shared/types";
 import { overrulesSwitch } from "../library/rules";
 import type { ParsedRiskRecord } from "./record";

@@ -1,10 +1,10 @@
 // A person's verdict on checked designs. It outranks every conclusion and teaches the risk library.
 
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { forEachInSlices, TimeSlice } from "@main/lib/time-slice";
 import { dbService } from "@main/services/db";
 import { AppError } from "@shared/errors";
 import { primaryFinding } from "@shared/infringement-groups";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type {
   InfringementGroupReviewRequest,
   InfringementGroupUndoRequest,

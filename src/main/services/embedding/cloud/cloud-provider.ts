@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
-import { limitConcurrency } from "@main/lib/limit-concurrency";
 import { askCloud, type CloudAccess, withoutSecrets, wordNetworkError } from "@main/services/cloud";
 import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
+import { limitConcurrency } from "@shared/limit-concurrency";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";

@@ -1,6 +1,6 @@
 import { Picture } from "@renderer/components/pictures";
 import { Badge, Button, Checkbox, type Column, Table } from "@renderer/components/ui";
-import { formatFileSize } from "@renderer/lib/intake/intake";
+import { formatFileSize } from "@renderer/lib/format/file-size";
 import { ThumbnailMemory, useThumbnailSrc } from "@renderer/lib/pictures/thumbnails";
 import { clsx } from "clsx";
 import { useEffect, useMemo, useState } from "react";

@@ -1,6 +1,6 @@
 import { Button, ListPlaceholder } from "@renderer/components/ui";
+import { formatFileSize } from "@renderer/lib/format/file-size";
 import { utcToLocalTime } from "@renderer/lib/format/local-time";
-import { formatFileSize } from "@renderer/lib/intake/intake";
 import type { TrashEntry } from "@shared/types";
 import { FileImage } from "lucide-react";
 import type { Trash } from "./use-trash";

@@ -1,6 +1,6 @@
 import { Button, ConfirmDialog, Dialog, Notice, ShortList } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
-import { formatFileSize } from "@renderer/lib/intake/intake";
+import { formatFileSize } from "@renderer/lib/format/file-size";
 import type { TrashEntry } from "@shared/types";
 import { useState } from "react";
 import { TrashList } from "./trash-list";

@@ -3,7 +3,7 @@ import type { AppSettings, Theme } from "@shared/types";
 import { saveSettings } from "../actions";
 import { Hint, Section, TabFrame } from "../layout";
 
-export function AdvancedTab({ settings }: { settings: AppSettings }) {
+export function AppearanceTab({ settings }: { settings: AppSettings }) {
   return (
     <TabFrame title="外观">
       <Section title="界面主题">
