@@ -1,6 +1,7 @@
 import { mkdirSync, renameSync, truncateSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { tempDir } from "@kit/temp";
+import { SyncTask, syncService } from "@main/modules/inventory";
 import { dbService } from "@main/services/db";
 import { ingestRepository } from "@main/services/ingest";
 import {
@@ -10,7 +11,6 @@ import {
   trashBucketName,
 } from "@main/services/library";
 import { settingsService } from "@main/services/settings";
-import { SyncTask, syncService } from "@main/services/sync";
 import { taskManager } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
 import { buildBigLibrary } from "./big-library";

@@ -11,6 +11,7 @@ import { registerEmbeddingIpc, resumeRebuild } from "./modules/embedding";
 import { coverService, registerGalleryIpc } from "./modules/gallery";
 import { registerImportIpc } from "./modules/import";
 import { discardUnpackedPackages, registerInfringementIpc } from "./modules/infringement";
+import { registerInventoryIpc } from "./modules/inventory";
 import { registerLabelIpc } from "./modules/labels";
 import { registerPlacementsIpc } from "./modules/placements";
 import { purgeRemoveBgLeftovers, registerRemoveBgIpc } from "./modules/removebg";
@@ -60,6 +61,7 @@ const CHANNEL_GROUPS: Step[] = [
   registerDemoIpc,
   registerDedupeIpc,
   registerTrashIpc,
+  registerInventoryIpc,
   registerInfringementIpc,
   registerConvertIpc,
   registerSuperResIpc,

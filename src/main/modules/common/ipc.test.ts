@@ -1,11 +1,10 @@
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { openTestDb, useLibraryRoot } from "@kit/db";
+import { openTestDb } from "@kit/db";
 import { makeImage } from "@kit/images";
 import { logEntries } from "@kit/log";
 import { imageTower } from "@kit/onnx";
 import { installTestShell, request, testShell } from "@kit/shell";
-import { occupyLane, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { sharp } from "@main/lib/sharp";
 import { embeddingService } from "@main/services/embedding";
@@ -68,19 +67,6 @@ it("lets a reloaded page wait for the end of a download that runs", async () => 
 
   expect(await answer).toEqual(model);
   expect([await request("downloads:running"), await wait()]).toEqual([[], null]);
-});
-
-it("keeps the inventory's report, and applies no resolution while a task executes", async () => {
-  useLibraryRoot();
-  const resolutions = { removeMissing: [], registerUnregistered: [], updateMoved: [] };
-  const { result } = await taskEnd((await request("sync:full-scan")).taskId);
-  expect(await request("sync:last-report")).toEqual(result);
-
-  const release = await occupyLane();
-  await expect(request("sync:apply", resolutions)).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
-  await release();
-
-  expect(await request("sync:apply", resolutions)).toMatchObject({ removed: 0, failed: [] });
 });
 
 describe("app:open-path", () => {

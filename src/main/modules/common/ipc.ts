@@ -15,7 +15,6 @@ import {
 import { countDesignsAt, openLibraryAnyway } from "@main/services/library";
 import { endOfDownload, runningDownloads } from "@main/services/model-download";
 import { settingsService } from "@main/services/settings";
-import { submitSyncTask, syncService } from "@main/services/sync";
 import { taskManager } from "@main/services/task";
 import { shell } from "@shell/index";
 import { pickFile, pickImage, pickImages, pickModelFile } from "./dialogs";
@@ -73,9 +72,4 @@ export function registerCommonIpc(): void {
   ipcHandle("tasks:history", ({ limit }) => taskManager.history(limit));
   ipcHandle("tasks:startup-interrupted", () => taskManager.startupInterrupted());
   ipcHandle("tasks:cancel", ({ taskId }) => taskManager.cancel(taskId));
-
-  ipcHandle("sync:startup-check", () => syncService.startupCheck());
-  ipcHandle("sync:full-scan", submitSyncTask);
-  ipcHandle("sync:apply", (resolutions) => syncService.applyResolutions(resolutions));
-  ipcHandle("sync:last-report", () => syncService.lastReport);
 }

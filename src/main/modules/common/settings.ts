@@ -75,7 +75,10 @@ function storeAndApply(patch: SettingsPatch): Promise<AppSettings> {
 /** For keys that were out of reach when the models were loaded and the pages asked. */
 export async function applyCredentials(): Promise<void> {
   const { embeddingCloudConfigs, superresCloudConfigs } = settingsService.getAll();
-  await applyAndAnnounce({ embeddingCloudConfigs, superresCloudConfigs });
+  await applyOrLog({
+    apply: () => applyAndAnnounce({ embeddingCloudConfigs, superresCloudConfigs }),
+    failure: "恢复可读的密钥未能生效",
+  });
 }
 
 async function applyAndAnnounce(patch: SettingsPatch): Promise<AppSettings> {
@@ -101,7 +104,7 @@ async function assertWritableIfThere(libraryRoot: string): Promise<void> {
   if (await pathExists(libraryRoot)) await fsGuardService.ensureOutputWritable(libraryRoot, "图库文件夹");
 }
 
-async function applyOrLog({ apply, failure }: SideEffect): Promise<void> {
+async function applyOrLog({ apply, failure }: Omit<SideEffect, "fields">): Promise<void> {
   try {
     await apply();
   } catch (error) {

@@ -7,10 +7,10 @@ import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles } from "@kit/tree";
+import { SyncTask, syncService } from "@main/modules/inventory";
 import { registerTrashIpc } from "@main/modules/trash";
 import { dbService } from "@main/services/db";
 import { countDesignsAt, trashBucketName } from "@main/services/library";
-import { SyncTask, syncService } from "@main/services/sync";
 import { beforeEach, expect, it } from "vitest";
 import * as gallery from "./repository";
 

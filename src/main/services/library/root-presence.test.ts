@@ -12,8 +12,8 @@ import { registerCommonIpc } from "@main/modules/common";
 import { RebuildVectorsTask } from "@main/modules/embedding";
 import { galleryRepository } from "@main/modules/gallery";
 import { ImportTask } from "@main/modules/import";
+import { SyncTask, syncService } from "@main/modules/inventory";
 import { dbService } from "@main/services/db";
-import { SyncTask, syncService } from "@main/services/sync";
 import { beforeEach, expect, it } from "vitest";
 
 let root: string;

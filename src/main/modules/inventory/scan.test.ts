@@ -29,7 +29,8 @@ import { ingestRepository } from "@main/services/ingest";
 import { TaskCancelledError } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { SyncTask, submitSyncTask, syncService } from "./index";
+import { SyncTask, syncService } from "./index";
+import { submitSyncTask } from "./task";
 
 vi.mock("node:fs/promises", { spy: true });
 afterEach(() => vi.resetAllMocks());

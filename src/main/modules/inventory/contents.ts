@@ -11,7 +11,7 @@ import type { ImageLiteRow } from "@main/services/ingest";
 import { logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
-import { fileStampStore } from "./store";
+import { fileStampStore } from "./repository";
 
 const HASH_WORKERS = 4;
 const LOOKUPS_AT_ONCE = 100;

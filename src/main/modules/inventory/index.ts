@@ -1,0 +1,3 @@
+export { registerInventoryIpc } from "./ipc";
+export { syncService } from "./sync-service";
+export { SyncTask } from "./task";

@@ -1,2 +1,0 @@
-export { syncService } from "./sync-service";
-export { SyncTask, submitSyncTask } from "./task";
