@@ -163,7 +163,7 @@ it("draws only the rows in view of 5,000 files, and hands out the CSV template",
   const lastRow = table.getByRole("row", { name: /5000\.png/ });
   await lastRow.locator("img").waitFor();
   await lastRow.getByRole("checkbox").uncheck();
-  await page.getByText("共 5000 张待入库图片，已勾选 4999 张").waitFor();
+  await page.getByText("共 5,000 张待入库图片，已勾选 4,999 张").waitFor();
   expect(await table.getByRole("row").count()).toBeLessThan(25);
 
   const [download] = await Promise.all([

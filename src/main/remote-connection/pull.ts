@@ -119,8 +119,9 @@ function assertDimension(vectors: ImageVector[]): void {
   const dimension = dbService.vectorDimension();
   const other = dimension && vectors.find(({ vec }) => vec.length !== dimension);
   if (!other) return;
+  logWarn("MAIN", `[remote] 主机的向量维度为 ${other.vec.length}，本机为 ${dimension}`);
   throw new AppError(
     "E_SNAPSHOT_VEC",
-    `主机的向量维度（${other.vec.length}）与本机 embedding 维度（${dimension}）不一致，已取消同步，本机数据未改动；请让两端使用相同的嵌入模型。`,
+    "主机的识别组件与本机的图库不兼容，已取消连接，本机数据未改动；请在两台电脑上使用相同的识别组件",
   );
 }

@@ -57,7 +57,7 @@ describe("loading", () => {
     });
     expect(service.listModels()).toMatchObject([{ builtinVision: true }, { builtinVision: false }]);
     expect(await service.embedFiles([])).toEqual([]);
-    await expect(service.embedText("dog")).rejects.toThrow("文本塔不可用");
+    await expect(service.embedText("dog")).rejects.toThrow("看不懂文字");
   });
 
   it.each<[SettingsPatch, string]>([

@@ -109,7 +109,7 @@ export class EmbeddingService {
   embedText(text: string): Promise<Float32Array> {
     return this.withModel((model) => {
       if (!model?.textEmbedder) {
-        throw new Error("文本塔不可用（请在设置中下载文本模型，或切换到支持文本的云端多模态嵌入）");
+        throw new Error("当前识别组件看不懂文字，请到「设置 → 智能功能」下载「一句话打标」组件");
       }
       return model.textEmbedder.embedText(text);
     });
@@ -157,7 +157,7 @@ export class EmbeddingService {
 
   private withImageModel<T>(embed: (model: LoadedModel) => Promise<T>): Promise<T> {
     return this.withModel((model) => {
-      if (!model) throw new Error(this.capability.reason ?? "嵌入模型不可用");
+      if (!model) throw new Error(this.capability.reason ?? "识别组件不可用");
       // The caller may store these vectors, whether or not anybody has noticed that the library is stale.
       admitVectorsOf(model.space);
       if (!readRebuildProgress(model.space)) forgetRebuildProgress();

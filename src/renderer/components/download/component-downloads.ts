@@ -24,7 +24,7 @@ async function downloadRecognition(): Promise<string> {
   if (!tier.visionReady) await invoke("embedding:download-model-file", { modelId, kind: "vision" });
   // The selection succeeds even for a file that does not load.
   const { available, reason } = await invoke("embedding:select-model", { modelId });
-  if (!available) throw new Error(reason ?? "嵌入模型不可用");
+  if (!available) throw new Error(reason ?? "识别组件不可用");
   return "识别组件已就绪";
 }
 

@@ -1,4 +1,5 @@
 import { ClearButton, EmptyState, PathChip } from "@renderer/components/intake";
+import { formatCount } from "@renderer/lib/format/count";
 import type { ComponentProps } from "react";
 import { SourceList } from "./source-list";
 import type { BatchTool } from "./use-batch-tool";
@@ -16,7 +17,7 @@ export function BatchSources({
 }: BatchSourcesProps) {
   return (
     <SourceList
-      heading={`${label} ${items.length} 张`}
+      heading={`${label} ${formatCount(items.length)} 张`}
       items={items}
       skipped={skipped}
       onRemove={remove}

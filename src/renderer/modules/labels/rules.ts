@@ -1,3 +1,4 @@
+import { formatCount } from "@renderer/lib/format/count";
 import type { TaskOutcome } from "@renderer/lib/tasks/follow-task";
 import { containsText } from "@shared/compare-text";
 import { type LabelStatus, labelStatus, type TextModeCtx, vectorSkippedHint } from "@shared/label-terms";
@@ -60,5 +61,5 @@ export function describeRun(outcome: TaskOutcome<AiRunSummary>): string {
   if (outcome.status !== "finished") return "已停止，打好的标签都保留";
   const { scanned, applied, skippedNoVector } = outcome.result;
   const skipped = skippedNoVector > 0 ? `（${vectorSkippedHint(skippedNoVector)}）` : "";
-  return `扫描 ${scanned} 张，新增 ${applied} 条 AI 标签${skipped}`;
+  return `扫描 ${formatCount(scanned)} 张，新增 ${formatCount(applied)} 条 AI 标签${skipped}`;
 }

@@ -15,7 +15,7 @@ export async function searchByImage(request: ImageSearchQuery): Promise<ImageSea
   await assertModelFitsHost();
   const { available, reason } = embeddingService.getCapability();
   if (!available) {
-    throw new AppError("E_EMBED_UNAVAILABLE", reason || "嵌入模型不可用，请先在「设置」中配置 CLIP 模型");
+    throw new AppError("E_EMBED_UNAVAILABLE", reason || "识别组件不可用，请先到「设置 → 智能功能」下载");
   }
   assertVectorsAgree();
   const query = await embeddingService.embedFile(filePath);

@@ -2,6 +2,7 @@ import { EmptyState } from "@renderer/components/intake";
 import { PinnedBar } from "@renderer/components/pinned-bar";
 import { SourceList } from "@renderer/components/tool-page";
 import { Button } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { ExportControls } from "../export/export-controls";
 import { useKeptCount } from "../export/use-kept-count";
 import { Review } from "../review/review";
@@ -61,7 +62,7 @@ function IntakeList({ wizard }: StepProps) {
     <>
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 py-4 [scrollbar-gutter:stable]">
         <SourceList
-          heading={`共 ${items.length} 张待去重图片`}
+          heading={`共 ${formatCount(items.length)} 张待去重图片`}
           items={items}
           skipped={skipped}
           empty={empty}

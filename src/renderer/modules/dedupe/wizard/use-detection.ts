@@ -1,3 +1,4 @@
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useTask } from "@renderer/lib/tasks/use-task";
@@ -83,7 +84,9 @@ async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResul
 function announceFinish(result: DedupeResultV2): void {
   const { rebuilt = 0, failed = 0 } = result.specUpgraded ?? {};
   if (failed > 0) {
-    toastError(`图库已重新识别：${rebuilt} 张完成，${failed} 张失败（执行「同步盘点」可补齐）`);
+    toastError(
+      `图库已重新识别：${formatCount(rebuilt)} 张完成，${formatCount(failed)} 张失败（执行「同步盘点」可补齐）`,
+    );
   }
   const text = terminalToastText({ status: "finished", type: "dedupe", result });
   if (result.failed.length > 0) toastError(text);

@@ -1,5 +1,6 @@
 import { SkippedInfoTag } from "@renderer/components/intake";
 import { Button, IconButton, Notice, ToggleChip } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useFileChooser } from "@renderer/lib/intake/use-file-chooser";
 import { nameSome } from "@shared/name-some";
 import { Info } from "lucide-react";
@@ -25,7 +26,7 @@ export function ReviewTools({ batchReplace, intake, review, submission, guides }
     >
       <div className="flex items-center gap-2">
         <p className="flex-1">
-          <span className="text-sm font-medium">{`共 ${rows.length} 张待入库图片，已勾选 ${selectedItems.length} 张`}</span>
+          <span className="text-sm font-medium">{`共 ${formatCount(rows.length)} 张待入库图片，已勾选 ${formatCount(selectedItems.length)} 张`}</span>
           <span className="text-gray-500">{`（${advice}）`}</span>
           {intake.skipped && <SkippedInfoTag info={intake.skipped} />}
         </p>

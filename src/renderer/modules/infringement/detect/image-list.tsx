@@ -1,4 +1,5 @@
 import { ClearButton, EmptyState, PathChip, PreviewGrid, SkippedInfoTag } from "@renderer/components/intake";
+import { formatCount } from "@renderer/lib/format/count";
 import type { ImageList } from "./use-image-list";
 
 interface ListProps {
@@ -11,7 +12,7 @@ export function ImagesHeader({ list, isLocked, onClear }: ListProps & { onClear:
   return (
     <div className="flex h-12 shrink-0 items-center gap-2 px-6">
       <h2 className="mr-auto font-medium">
-        {`共 ${items.length} 张`}
+        {`共 ${formatCount(items.length)} 张`}
         {skipped && <SkippedInfoTag info={skipped} />}
       </h2>
       {sourceFolder && <PathChip prefix="来源" path={sourceFolder} />}

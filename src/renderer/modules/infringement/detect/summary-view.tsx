@@ -1,4 +1,5 @@
 import { Button, Notice } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { InfringementSummary } from "@shared/types";
 import { useEffect, useRef } from "react";
 import { ConclusionChip, CoverageChip, ExportGroupChip } from "../results/chips";
@@ -18,7 +19,7 @@ export function SummaryView({ summary, onOpen }: { summary: InfringementSummary;
     <section ref={block} aria-label="检测摘要" className="card flex scroll-my-4 flex-col gap-3 bg-sunken p-4">
       <CloudFailureNotice summary={summary} />
       <div className="flex flex-wrap items-center gap-1.5">
-        <h2 className="mr-1 font-semibold">{`检测完成：共 ${total} 张`}</h2>
+        <h2 className="mr-1 font-semibold">{`检测完成：共 ${formatCount(total)} 张`}</h2>
         <CoverageChip prefix="覆盖度：" coverage={coverage} />
         {CONCLUSION_ORDER.map((conclusion) => (
           <ConclusionChip key={conclusion} conclusion={conclusion} count={countOf(summary, conclusion)} />

@@ -7,6 +7,7 @@ import {
   Pager,
   Table,
 } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import { CATEGORY_LABELS } from "@shared/infringement-groups";
 import type { RiskEntry } from "@shared/types";
@@ -127,7 +128,7 @@ export function EntryTable({ entries }: { entries: Entries }) {
           <Pager
             page={offset / RISK_PAGE_SIZE + 1}
             pageCount={Math.ceil(page.total / RISK_PAGE_SIZE)}
-            text={`第 ${offset + 1}-${Math.min(offset + RISK_PAGE_SIZE, page.total)} 条 / 共 ${page.total} 条`}
+            text={`第 ${offset + 1}-${Math.min(offset + RISK_PAGE_SIZE, page.total)} 条 / 共 ${formatCount(page.total)} 条`}
             onChange={(number) => entries.setOffset((number - 1) * RISK_PAGE_SIZE)}
           />
         </div>

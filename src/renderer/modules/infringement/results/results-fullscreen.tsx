@@ -1,4 +1,5 @@
 import { FullWindowLayer, Notice, Pager, SegmentedControl } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { ThumbnailMemory } from "@renderer/lib/pictures/thumbnails";
 import { toggled } from "@renderer/lib/sets";
 import type { InfringementSummary } from "@shared/types";
@@ -116,7 +117,7 @@ export function ResultsFullscreen({ summary, actions, onClose }: ResultsFullscre
           <Pager
             page={list.page}
             pageCount={list.pageCount}
-            text={`第 ${list.page} / ${list.pageCount} 页 · 共 ${filtered.length} 张`}
+            text={`第 ${list.page} / ${list.pageCount} 页 · 共 ${formatCount(filtered.length)} 张`}
             onChange={list.setPage}
           />
         )}

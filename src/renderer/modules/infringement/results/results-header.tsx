@@ -1,4 +1,5 @@
 import { Badge, Button } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { InfringementResultItem, InfringementSummary } from "@shared/types";
 import { CloudFailureChip, ConclusionChip, CoverageChip } from "./chips";
 import { CONCLUSION_ORDER, countOf } from "./rules";
@@ -15,7 +16,7 @@ export function ResultsHeader({ summary, filtered, selection, onClose }: Results
   return (
     <header className="flex h-12 shrink-0 items-center gap-2 border-b px-6 text-xs whitespace-nowrap">
       <h2 className="text-base font-semibold">检测结果</h2>
-      <span className="text-gray-400">{`共 ${summary.total} 张`}</span>
+      <span className="text-gray-400">{`共 ${formatCount(summary.total)} 张`}</span>
       <CloudFailureChip summary={summary} />
       {CONCLUSION_ORDER.filter((conclusion) => countOf(summary, conclusion) > 0).map((conclusion) => (
         <ConclusionChip key={conclusion} conclusion={conclusion} count={countOf(summary, conclusion)} />

@@ -130,9 +130,7 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
     if (!(await saveSettings({ embeddingProvider: cloud, embeddingCloudConfigs: form.configs }))) return;
     form.forgetSaved();
     const vectors = await invoke("embedding:vector-status").catch(() => null);
-    toastSuccess(
-      vectors?.rebuildTaskId ? "配置已保存：正在后台用新模型重新识别全图库" : "嵌入模型配置已保存",
-    );
+    toastSuccess(vectors?.rebuildTaskId ? "配置已保存：正在后台重新识别全图库" : "识别配置已保存");
   }
 
   return (

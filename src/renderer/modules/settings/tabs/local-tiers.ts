@@ -1,4 +1,5 @@
 import { reloadLocalTier, trackDownload } from "@renderer/components/download";
+import { formatCount } from "@renderer/lib/format/count";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { TaskOutcome } from "@renderer/lib/tasks/follow-task";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
@@ -38,10 +39,10 @@ export function downloadAll(tier: Tier): Promise<void> {
 /** Answers the rebuild that the switch has set off, if any. */
 export async function switchTier({ id, label }: Tier): Promise<{ taskId: string } | null> {
   const { available, reason } = await invoke("embedding:select-model", { modelId: id });
-  if (!available) throw new Error(reason ?? "嵌入模型不可用");
+  if (!available) throw new Error(reason ?? "识别组件不可用");
 
   const { rebuildTaskId, stale } = await invoke("embedding:vector-status");
-  const withoutRebuild = stale ? "（重建任务即将开始）" : "，图库已是当前识别规格";
+  const withoutRebuild = stale ? "，稍后会重新识别全图库" : "，图库无需重新识别";
   toastSuccess(`已切换到「${label}」${rebuildTaskId ? "，正在后台重新识别全图库…" : withoutRebuild}`);
   return rebuildTaskId ? { taskId: rebuildTaskId } : null;
 }
@@ -51,5 +52,5 @@ export function rebuildStatusText(outcome: RebuildOutcome): string {
   if (outcome.status !== "finished") return "已取消，全部识别完之前不能以图搜图。下次打开软件时会自动继续";
   const { rebuilt = 0, failed = 0 } = outcome.result ?? {};
   const failures = failed > 0 ? `，${failed} 张失败` : "";
-  return `完成（${rebuilt} 张已重建${failures}）。建议到标签页「清除全部 AI 标签」后重打`;
+  return `完成（${formatCount(rebuilt)} 张已重新识别${failures}）。建议到标签页「清除全部 AI 标签」后重打`;
 }
