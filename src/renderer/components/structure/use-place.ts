@@ -1,6 +1,7 @@
-import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
+import { toastFailure } from "@renderer/stores/toast-store";
 import type { CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
 import { useCallback, useEffect } from "react";
 import type { PickerValue } from "./store-category-group-picker";
@@ -27,9 +28,10 @@ export function usePlace(ids: PickerValue, reloadKey: unknown, moveUp: (rest: Pi
       storeId === null || categoryId === null ? [] : invoke("groups:list", { storeId, categoryId }),
     [storeId, categoryId],
   );
-  const stores = useAnswer(listStores, reloadKey);
-  const categories = useAnswer<CategoryWithCount[]>(listCategories, reloadKey);
-  const groups = useAnswer<GroupWithCount[]>(listGroups, reloadKey);
+  const options = { revision: reloadKey, onError: toastFailure };
+  const stores = useQuery(listStores, options);
+  const categories = useQuery<CategoryWithCount[]>(listCategories, options);
+  const groups = useQuery<GroupWithCount[]>(listGroups, options);
 
   // From the bottom up: of several moves in one redraw the last one holds.
   const place: Place = {

@@ -1,7 +1,8 @@
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
 import { onHostIsBack } from "@renderer/stores/remote-store";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect } from "react";
 
 type OnError = (error: unknown) => void;
 
@@ -30,36 +31,12 @@ export function useGroups(storeId: number | null, categoryId: number | null, onE
 
 const listStores = () => invoke("stores:list");
 
-/**
- * What `request` answered last. The answer to an earlier `request` is never shown, not even while the new
- * one is on its way or after it failed: one store's categories must not be on offer under another store.
- */
 function useList<Item>(request: () => Promise<Item[]>, onError?: OnError) {
-  const [answer, setAnswer] = useState<{ request: unknown; items: Item[] }>();
-  const wanted = useRef<unknown>(null);
-
-  const reload = useCallback(async () => {
-    try {
-      const items = await request();
-      if (wanted.current === request) setAnswer({ request, items });
-    } catch (error) {
-      if (wanted.current === request) onError?.(error);
-    }
-  }, [request, onError]);
-
   // Stores, categories and groups are also made on other pages, while this one is hidden.
-  const isPageVisible = usePageVisible();
+  const isVisible = usePageVisible();
+  const { data, reload } = useQuery(request, { enabled: isVisible, onError });
   useEffect(() => {
-    if (!isPageVisible) return;
-    wanted.current = request;
-    void reload();
-    const stopListening = onHostIsBack(reload);
-    return () => {
-      stopListening();
-      wanted.current = null;
-    };
-  }, [request, reload, isPageVisible]);
-
-  const items = answer?.request === request ? answer.items : undefined;
-  return { items: items ?? [], isEmpty: items?.length === 0, reload };
+    if (isVisible) return onHostIsBack(reload);
+  }, [isVisible, reload]);
+  return { items: data ?? [], isEmpty: data?.length === 0, reload };
 }

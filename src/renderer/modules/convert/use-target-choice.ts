@@ -1,42 +1,35 @@
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
 import { usePageActive } from "@renderer/stores/active-page-store";
 import type { PixelSize } from "@shared/types";
-import { useEffect, useState } from "react";
+import { useMemo, useState } from "react";
 import type { TargetChoice } from "./rules";
 
 export type Target = ReturnType<typeof useTargetChoice>;
 
-const FIRST_CHOICE: TargetChoice = {
+const FIRST_CHOICE: Omit<TargetChoice, "preset"> = {
   storeId: null,
   categoryId: null,
-  preset: null,
   custom: { width: 800, height: 800 },
 };
 
 /** While `isLocked`, the preset stays the one with which editing began. */
 export function useTargetChoice(isLocked: boolean) {
   const [choice, setChoice] = useState(FIRST_CHOICE);
-  const change = (patch: Partial<TargetChoice>) => setChoice((current) => ({ ...current, ...patch }));
+  const change = (patch: Partial<typeof FIRST_CHOICE>) => setChoice((current) => ({ ...current, ...patch }));
   const { storeId, categoryId } = choice;
-
+  const lookUp = useMemo(() => {
+    if (storeId === null || categoryId === null) return;
+    return () => invoke("convert:preset-size", { storeId, categoryId });
+  }, [storeId, categoryId]);
   // Asked again on return: a missing size is what sends the user to the settings.
   const isActive = usePageActive("convert");
-  useEffect(() => {
-    if (storeId === null || categoryId === null || isLocked || !isActive) return;
-    let isCurrent = true;
-    invoke("convert:preset-size", { storeId, categoryId }).then(
-      (preset) => isCurrent && setChoice((current) => ({ ...current, preset })),
-      () => {},
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [storeId, categoryId, isLocked, isActive]);
+  const { data: preset = null } = useQuery(lookUp, { enabled: isActive && !isLocked });
 
   return {
-    choice,
-    setStore: (id: number | null) => change({ storeId: id, categoryId: null, preset: null }),
-    setCategory: (id: number | null) => change({ categoryId: id, preset: null }),
+    choice: { ...choice, preset },
+    setStore: (id: number | null) => change({ storeId: id, categoryId: null }),
+    setCategory: (id: number | null) => change({ categoryId: id }),
     setCustom: (size: Partial<PixelSize>) => change({ custom: { ...choice.custom, ...size } }),
   };
 }

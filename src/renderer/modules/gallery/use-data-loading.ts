@@ -1,8 +1,9 @@
 // The lists behind the cards, the breadcrumb and the filter bar.
 
 import { usePlace } from "@renderer/components/structure";
-import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
+import { toastFailure } from "@renderer/stores/toast-store";
 import { useGalleryStore } from "./store/gallery-store";
 
 export type GalleryData = ReturnType<typeof useGalleryDataLoading>;
@@ -11,7 +12,7 @@ export function useGalleryDataLoading() {
   const nav = useGalleryStore((state) => state.nav);
   const version = useGalleryStore((state) => state.version);
   const { levels, place } = usePlace(nav, version, useGalleryStore.getState().setNav);
-  const labels = useAnswer(listLabels, version).data ?? [];
+  const labels = useQuery(listLabels, { revision: version, onError: toastFailure }).data ?? [];
   return { levels, labels, place };
 }
 

@@ -1,8 +1,9 @@
 import { FolderPicker } from "@renderer/components/folder-picker";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
 import { useSettingsStore } from "@renderer/stores/settings-store";
-import { useEffect, useState } from "react";
+import { useMemo } from "react";
 
 export function LibraryFolder({ root }: { root: string }) {
   const { exists, choose } = useLibraryFolder(root);
@@ -28,28 +29,15 @@ export function LibraryFolder({ root }: { root: string }) {
 
 /** `exists` is null without a root, and until this root has been checked. */
 function useLibraryFolder(root: string) {
-  const [check, setCheck] = useState<{ root: string; exists: boolean } | null>(null);
-
-  useEffect(() => {
-    if (!root) return;
-    // A lost network drive answers late, when the user may have chosen another folder.
-    let isCurrent = true;
-    const take = (exists: boolean) => isCurrent && setCheck({ root, exists });
-    invoke("library:status").then(
-      (status) => take(status.exists),
-      () => take(false),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [root]);
+  const check = useMemo(() => (root ? () => invoke("library:status") : undefined), [root]);
+  const { data: status, failed, reload } = useQuery(check);
 
   const choose = (libraryRoot: string) =>
     attempt(async () => {
       await useSettingsStore.getState().update({ libraryRoot });
       // The same path may be chosen again once its drive is back, and the root then does not change.
-      setCheck(await invoke("library:status"));
+      await reload();
     });
 
-  return { exists: check?.root === root ? check.exists : null, choose };
+  return { exists: failed ? false : (status?.exists ?? null), choose };
 }

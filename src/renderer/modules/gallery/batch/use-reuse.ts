@@ -1,9 +1,9 @@
 import type { PickerValue } from "@renderer/components/structure";
-import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
-import { toastSuccess } from "@renderer/stores/toast-store";
+import { useQuery } from "@renderer/lib/requests/use-query";
+import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import type { ReusePrecheckItem, ReuseResult, ReuseVerdict } from "@shared/types";
 import { useMemo, useState } from "react";
 import { ALL_STORES, groupScope } from "../store/filters";
@@ -19,7 +19,7 @@ export function useReuse(imageIds: number[], onReused: () => void) {
       scope && (async () => byVerdict((await invoke("placements:precheck", { imageIds, ...scope })).items))
     );
   }, [imageIds, target]);
-  const { data: verdicts, error } = useAnswer(precheck);
+  const { data: verdicts, failed } = useQuery(precheck, { onError: toastFailure });
 
   // The tick is given for one result, and does not carry over to the next.
   const [confirmed, setConfirmed] = useState<Verdicts | null>();
@@ -41,7 +41,7 @@ export function useReuse(imageIds: number[], onReused: () => void) {
     setTarget,
     verdicts,
     hasTarget: !!precheck,
-    hasFailed: !!error,
+    hasFailed: failed,
     isWarnedConfirmed,
     confirmWarned: (isConfirmed: boolean) => setConfirmed(isConfirmed ? verdicts : null),
     usableCount: usable.length,

@@ -1,9 +1,9 @@
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
 import { toastFailure } from "@renderer/stores/toast-store";
-import type { ImageDetail } from "@shared/types";
-import { useEffect, useState } from "react";
+import { useCallback } from "react";
 import type { OnImagesChanged } from "../image-changes";
 import { useGalleryStore } from "../store/gallery-store";
 
@@ -12,34 +12,27 @@ export type Write = (request: () => Promise<unknown>) => Promise<boolean>;
 
 /** `detail` is the last answer, and so still the previous image's while a new one loads. */
 export function useImageDetail(imageId: number, onChanged: OnImagesChanged, onClose: () => void) {
-  const [detail, setDetail] = useState<ImageDetail>();
-  const latest = useLatest({ imageId, onChanged, onClose });
-  // The batch actions beside the column change the open image too.
-  const version = useGalleryStore((state) => state.version);
-
-  useEffect(() => {
-    let isNewest = true;
-    invoke("images:detail", { id: imageId }).then(
-      (loaded) => isNewest && setDetail(loaded),
-      (error) => {
-        if (!isNewest) return;
-        toastFailure(error);
-        latest.current.onClose();
-      },
-    );
-    return () => {
-      isNewest = false;
-    };
-  }, [imageId, version, latest]);
+  const request = useCallback(() => invoke("images:detail", { id: imageId }), [imageId]);
+  const { data: detail, reload } = useQuery(request, {
+    // The batch actions beside the column change the open image too.
+    revision: useGalleryStore((state) => state.version),
+    keepsLast: true,
+    onError(error) {
+      toastFailure(error);
+      onClose();
+    },
+  });
+  const latestOnChanged = useLatest(onChanged);
 
   const write: Write = (request) =>
     attempt(async () => {
       await request();
       if (!detail) return;
-      const changed = await invoke("images:detail", { id: detail.id });
-      if (changed.id === latest.current.imageId) setDetail(changed);
+      const open = await reload();
+      // Another image may have been opened meanwhile.
+      const changed = open?.id === detail.id ? open : await invoke("images:detail", { id: detail.id });
       const { id, fileHash, thumbPath, width, height, vectorStatus, unavailable } = changed;
-      latest.current.onChanged([id], { fileHash, thumbPath, width, height, vectorStatus, unavailable });
+      latestOnChanged.current([id], { fileHash, thumbPath, width, height, vectorStatus, unavailable });
     });
 
   return { detail, write };

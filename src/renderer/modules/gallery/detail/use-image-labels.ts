@@ -1,5 +1,5 @@
-import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
 import { errorMessage } from "@shared/errors";
 import type { ImageDetail, ImageLabel, LabelSuggestion, LabelWithCount } from "@shared/types";
 import { useCallback } from "react";
@@ -23,7 +23,8 @@ export function useSuggestions({ id, labels }: ImageDetail): Suggestions | undef
       ),
     [id],
   );
-  return useAnswer(suggest, labels.map(({ labelId, source }) => `${labelId} ${source}`).join()).data;
+  const revision = labels.map(({ labelId, source }) => `${labelId} ${source}`).join();
+  return useQuery(suggest, { revision }).data;
 }
 
 export function labelActions(imageId: number, libraryLabels: LabelWithCount[], write: Write) {

@@ -1,7 +1,8 @@
 import { Button, Dialog, IconButton, ListPlaceholder } from "@renderer/components/ui";
 import { copyText } from "@renderer/lib/clipboard";
-import { useAnswer } from "@renderer/lib/hooks/use-answer";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useQuery } from "@renderer/lib/requests/use-query";
+import { toastFailure } from "@renderer/stores/toast-store";
 import type { ArchiveLevel, EntityPrompt } from "@shared/types";
 import { ChevronDown, ChevronRight, X } from "lucide-react";
 import { useCallback, useState } from "react";
@@ -20,7 +21,7 @@ export function EntityPromptsDialog({ entityType, entityId, entityName, onClose 
     () => invoke("entity-prompts:list", { entityType, entityId }),
     [entityType, entityId],
   );
-  const { data: prompts, error } = useAnswer(list);
+  const { data: prompts, failed, reload } = useQuery(list, { onError: toastFailure });
   const word = LEVEL_WORDS[entityType];
 
   function edit(): void {
@@ -50,7 +51,11 @@ export function EntityPromptsDialog({ entityType, entityId, entityName, onClose 
             ))}
           </ul>
         ) : (
-          <ListPlaceholder state={prompts || error ? "loaded" : "loading"} title={`该${word}还没有提示词`}>
+          <ListPlaceholder
+            state={failed ? "failed" : prompts ? "loaded" : "loading"}
+            title={`该${word}还没有提示词`}
+            onRetry={reload}
+          >
             {`去 设置 → 图库 → 图库结构，选中这个${word}后添加`}
           </ListPlaceholder>
         )}

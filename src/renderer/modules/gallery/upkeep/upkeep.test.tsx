@@ -224,3 +224,16 @@ it("copies a prompt's text without opening its row, and leads to its editor", as
   expect([writeText.mock.calls, screen.queryByText(/watercolor/)]).toEqual([[["a dog\nwatercolor"]], null]);
   expect(location.hash).toBe("#/settings?edit=group&groupId=3");
 });
+
+it("says that there are no prompts only once they have been read", async () => {
+  const api = installFakeApi({ "entity-prompts:list": refuse });
+  await act(async () =>
+    render(<EntityPromptsDialog entityType="group" entityId={3} entityName="小狗" onClose={() => {}} />),
+  );
+  expect(screen.queryByText("该分组还没有提示词")).toBeNull();
+
+  api.handlers["entity-prompts:list"] = () => [];
+  await clickButtons("重新加载");
+
+  expect(screen.getByText("该分组还没有提示词")).toBeTruthy();
+});

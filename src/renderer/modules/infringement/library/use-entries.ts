@@ -22,7 +22,15 @@ export function useEntries(isTabShown: boolean) {
     () => invoke("risk:list", { ...filter, offset, limit: RISK_PAGE_SIZE }),
     [filter, offset],
   );
-  const { data: page, failed, reload } = useQuery(request, { revision: isTabShown, onError: toastFailure });
+  const {
+    data: page,
+    failed,
+    reload,
+  } = useQuery(request, {
+    revision: isTabShown,
+    keepsLast: true,
+    onError: toastFailure,
+  });
 
   const changeFilter = useCallback(
     (change: EntryFilter) => setQuery((query) => ({ filter: { ...query.filter, ...change }, offset: 0 })),
