@@ -21,7 +21,7 @@ it("gives the grid a column for every 220 px, between two and ten", () => {
 });
 
 it("colours a similarity by its step", () => {
-  const [red, orange, amber, grey] = ["#dc2626", "#ea580c", "#ca8a04", "#52525b"];
+  const [red, orange, amber, grey] = ["#dc2626", "#c2410c", "#a16207", "#52525b"];
   expect([0.85, 0.8499, 0.6, 0.35, 0.3499].map(similarityColor)).toEqual([red, orange, orange, amber, grey]);
 });
 

@@ -13,8 +13,8 @@ export function columnCount(widthPx: number): number {
 /** Alike in both themes. Repeats of one pattern often reach no more than the third step. */
 export function similarityColor(similarity: number): string {
   if (similarity >= 0.85) return "#dc2626";
-  if (similarity >= 0.6) return "#ea580c";
-  return similarity >= 0.35 ? "#ca8a04" : "#52525b";
+  if (similarity >= 0.6) return "#c2410c";
+  return similarity >= 0.35 ? "#a16207" : "#52525b";
 }
 
 export function infringementTitle({ conclusion, coverage, review }: InfringementBadgeInfo): string {
