@@ -1,7 +1,6 @@
 // None of these waits for the task lane: the risk library is apart from the archive, and reviews go on during a check.
 
 import { ipcHandle } from "@main/ipc";
-import { hasAccessKey } from "@main/services/green";
 import { settingsService } from "@main/services/settings";
 import { type Task, taskManager } from "@main/services/task";
 import type { InfringementCloudStatus, RiskPackageImportSummary } from "@shared/types";
@@ -9,6 +8,7 @@ import { previewCost } from "./detection/cost-preview";
 import { lastSummary, summaryOfBatch } from "./detection/summaries";
 import { InfringementTask } from "./detection/task";
 import { exportImages, exportResults } from "./export/result-export";
+import { hasAccessKey } from "./green";
 import { createImageEntry, createTextEntry } from "./library/manual-entries";
 import { withLocatedEvidence, withLocatedPictures } from "./library/moved-pictures";
 import { exportRiskPackage } from "./packages/export";

@@ -16,7 +16,7 @@ import {
 } from "./cloud-evidence";
 import { DesignFile } from "./design-file";
 import { LocalMatcher } from "./local-match";
-import type { CachedInfringementResult } from "./result-repo";
+import type { CachedInfringementResult } from "./rules";
 import { conclusionOf, coverageOf, hasHighLocal, isLocalSignal } from "./rules";
 
 type Stored = CachedInfringementResult | null;

@@ -1,5 +1,9 @@
 // The paid half of a result. It never ages: a service's answer stays until that service has answered again.
 
+import { TaskCancelledError } from "@main/services/task";
+import { ALIYUN_GREEN } from "@shared/constants";
+import { errorMessage } from "@shared/errors";
+import { CLOUD_FAILURE_LABEL, cloudFailureOf } from "@shared/infringement-groups";
 import {
   type AliyunGreenClient,
   type CloudModerationResult,
@@ -10,12 +14,8 @@ import {
   PartialModerationError,
   type ServiceAnswers,
   toModerationResult,
-} from "@main/services/green";
-import { TaskCancelledError } from "@main/services/task";
-import { ALIYUN_GREEN } from "@shared/constants";
-import { errorMessage } from "@shared/errors";
-import { CLOUD_FAILURE_LABEL, cloudFailureOf } from "@shared/infringement-groups";
-import type { CachedInfringementResult } from "./result-repo";
+} from "../green";
+import type { CachedInfringementResult } from "./rules";
 import {
   conclusionOf,
   coverageOf,

@@ -1,12 +1,12 @@
 import { forEachInSlices } from "@main/lib/time-slice";
-import { hasAccessKey } from "@main/services/green";
 import { hashService } from "@main/services/hash";
 import { settingsService } from "@main/services/settings";
 import { runWorkerPool } from "@main/services/task";
 import type { InfringementCostPreview, InfringementCostPreviewParams } from "@shared/types";
+import { hasAccessKey } from "../green";
 import * as riskStore from "../risk-store";
 import { versionOf } from "./design-file";
-import type { CachedInfringementResult } from "./result-repo";
+import type { CachedInfringementResult } from "./rules";
 import { hasHighLocal, missingServices } from "./rules";
 
 const READERS = 3;

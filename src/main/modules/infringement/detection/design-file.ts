@@ -4,9 +4,9 @@ import { extname } from "node:path";
 import { chooseGround, isTransparent } from "@main/lib/ground";
 import { readRegularFile } from "@main/lib/picture-file";
 import { sharp } from "@main/lib/sharp";
-import type { LocalFile } from "@main/services/green";
 import { hashService } from "@main/services/hash";
 import { errorCode } from "@shared/errors";
+import type { LocalFile } from "../green";
 
 /** Of the moderation service, for one picture. */
 const MAX_UPLOAD_BYTES = 20_000_000;

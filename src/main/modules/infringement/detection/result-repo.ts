@@ -4,22 +4,10 @@ import { storedList, storedRecord } from "@main/lib/stored-json";
 import { dbService } from "@main/services/db";
 import { fileNameOf } from "@shared/filename";
 import { classifyExportGroup } from "@shared/infringement-groups";
-import type {
-  InfringementBadgeInfo,
-  InfringementHistoryItem,
-  InfringementResultItem,
-  InfringementReview,
-} from "@shared/types";
+import type { InfringementBadgeInfo, InfringementHistoryItem, InfringementReview } from "@shared/types";
 import { asOfNow } from "./as-of-now";
 import { judgeAnswersAnew } from "./cloud-evidence";
-
-export interface CachedInfringementResult extends InfringementResultItem {
-  /** The answer of each cloud service that has been paid for, by its id. */
-  cloudRaw: Record<string, unknown> | null;
-  /** The revision of the risk library at which the local findings hold; 0 when they hold at none. */
-  riskRevision: number;
-  batchId: string | null;
-}
+import type { CachedInfringementResult } from "./rules";
 
 type ResultWrite = Omit<CachedInfringementResult, "path" | "filename" | "fromCache" | "review"> & {
   filePath: string;

@@ -5,7 +5,14 @@ import type {
   InfringementResultItem,
   InfringementSignal,
 } from "@shared/types";
-import type { CachedInfringementResult } from "./result-repo";
+
+export interface CachedInfringementResult extends InfringementResultItem {
+  /** The answer of each cloud service that has been paid for, by its id. */
+  cloudRaw: Record<string, unknown> | null;
+  /** The revision of the risk library at which the local findings hold; 0 when they hold at none. */
+  riskRevision: number;
+  batchId: string | null;
+}
 
 export function coverageOf(isLocallyCovered: boolean, isCloudCovered: boolean): InfringementCoverage {
   if (isLocallyCovered) return isCloudCovered ? "full" : "local_only";

@@ -1,10 +1,10 @@
 import { availableParallelism } from "node:os";
 import { basename } from "node:path";
-import { AliyunGreenClient, hasAccessKey } from "@main/services/green";
 import { settingsService } from "@main/services/settings";
 import { runWorkerPool, type Task, type TaskContext } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
 import type { InfringementParams, InfringementSummary } from "@shared/types";
+import { AliyunGreenClient, hasAccessKey } from "../green";
 import * as riskStore from "../risk-store";
 import { Checker } from "./checker";
 import type { Moderation } from "./cloud-evidence";
