@@ -1,6 +1,7 @@
 import { invokeLocal } from "@renderer/lib/requests/invoke-local";
 import { create } from "zustand";
-import { isPartnerMachine } from "./remote-store";
+import { isPartnerMachine, useIsPartnerMachine } from "./remote-store";
+import { useSettingsStore } from "./settings-store";
 
 interface LibraryFolderState {
   /** The library's folder, for as long as it is not there: its drive may be unplugged. */
@@ -12,6 +13,12 @@ interface LibraryFolderState {
 const RECHECK_MS = 3000;
 
 export const useLibraryFolderStore = create<LibraryFolderState>(() => ({ missingRoot: null, openOn: null }));
+
+/** Whether there is still a folder to choose. A partner's designs lie in its host's. */
+export function useLacksLibraryFolder(): boolean {
+  const isPartner = useIsPartnerMachine();
+  return useSettingsStore(({ settings }) => settings?.libraryRoot === "") && !isPartner;
+}
 
 let watch: Promise<void> | undefined;
 

@@ -2,13 +2,16 @@ import { Button, Notice } from "@renderer/components/ui";
 import { invokeLocal } from "@renderer/lib/requests/invoke-local";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { useLibraryFolderStore } from "@renderer/stores/library-folder-store";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 
 export function OpenElsewhereNotice() {
   const computer = useLibraryFolderStore((state) => state.openOn);
   const opening = usePending(openAnyway);
-  if (!computer) return null;
+  // Whoever follows the advice below works on the other computer's library.
+  const isPartner = useIsPartnerMachine();
+  if (!computer || isPartner) return null;
 
   return (
     <Notice

@@ -44,7 +44,7 @@ export function EmptyState({
       >
         <Icon className="size-10 text-gray-500 transition-colors group-hover:text-accent" strokeWidth={1.2} />
         <p className="mt-4 text-base font-semibold">{title ?? defaults.title}</p>
-        <div className="mt-1 text-xs text-balance whitespace-pre-line text-gray-500">
+        <div className="mt-1 text-xs text-balance break-keep whitespace-pre-line text-gray-500 wrap-anywhere">
           {hint ?? defaults.hint}
         </div>
         <div className="mt-6 flex flex-col items-center gap-3">

@@ -138,13 +138,15 @@ describe("the review", () => {
     expect(toastsShown().slice(-2)).toEqual(["success: 自去重任务已提交", expect.stringMatching(toast)]);
   });
 
-  it("opens in full screen with Enter after a click in the sidebar, but leaves its own buttons their Enter", async () => {
+  it("opens in full screen with Enter after a click in the sidebar, but leaves other buttons their Enter", async () => {
     await openPage();
     await runSelf(COPIES);
     const sidebarButton = document.body.appendChild(document.createElement("button"));
 
-    fireEvent.keyDown(screen.getByRole("button", { name: "直接导出" }), { key: "Enter" });
+    for (const button of [screen.getByRole("button", { name: "直接导出" }), sidebarButton])
+      fireEvent.keyDown(button, { key: "Enter" });
     expect(review().reviewMode).toBe("list");
+    sidebarButton.setAttribute("aria-current", "page");
     fireEvent.keyDown(sidebarButton, { key: "Enter" });
 
     expect(review().reviewMode).toBe("fullscreen");

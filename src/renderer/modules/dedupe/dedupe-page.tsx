@@ -56,7 +56,7 @@ function WizardFrame({ wizard }: { wizard: Wizard }) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the clicks on the controls inside
-    <div data-review className="flex h-full flex-col" onMouseDown={keepKeysAfterClick} {...dropProps}>
+    <div className="flex h-full flex-col" onMouseDown={keepKeysAfterClick} {...dropProps}>
       <TopBar left="图片去重" right={<TopActions wizard={wizard} onHelp={() => setHelpOpen(true)} />} />
       <StepBar steps={STEPS} current={step} maxUnlocked={wizard.maxUnlocked} onSelect={wizard.selectStep} />
       <RunProgress taskId={wizard.detection.runningTaskId} />

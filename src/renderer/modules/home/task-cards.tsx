@@ -1,6 +1,6 @@
 import { IconArchive, IconCleanup, type IconComponent, IconEdit } from "@renderer/components/icons";
 import { Button } from "@renderer/components/ui";
-import { useSettingsStore } from "@renderer/stores/settings-store";
+import { useLacksLibraryFolder } from "@renderer/stores/library-folder-store";
 import { openSettings } from "@renderer/stores/ui-store";
 import type { OnboardingIntent } from "@shared/ipc";
 import type { ComponentType } from "react";
@@ -71,13 +71,15 @@ function EditActions() {
 }
 
 function ArchiveActions() {
-  const hasLibrary = useSettingsStore((state) => Boolean(state.settings?.libraryRoot));
-  return hasLibrary ? (
-    <>
-      <ModulePill id="gallery" label="打开图库" primary />
-      <ModulePill id="labels" label="标签管理" />
-    </>
-  ) : (
+  if (!useLacksLibraryFolder()) {
+    return (
+      <>
+        <ModulePill id="gallery" label="打开图库" primary />
+        <ModulePill id="labels" label="标签管理" />
+      </>
+    );
+  }
+  return (
     <>
       <Button pill size="lg" variant="primary" onClick={() => openSettings("gallery", "location")}>
         选择图库文件夹

@@ -79,11 +79,15 @@ describe("the ways into the modules", () => {
   });
 
   it("are closed for what a partner machine would be turned away from", async () => {
-    await openWorkbench({ lastModule: "infringement" });
+    await openWorkbench({ libraryRoot: "", lastModule: "infringement" });
 
     act(() => useRemoteStore.setState({ status: remoteStatus("remote", ["write.dedupe"]) }));
 
-    expect(destinations()).toMatchObject({ 开始图片去重: "#/dedupe", "侵权自检 请在主机上使用": null });
+    expect(destinations()).toMatchObject({
+      开始图片去重: "#/dedupe",
+      "侵权自检 请在主机上使用": null,
+      打开图库: "#/gallery",
+    });
     expect(screen.queryByText(/继续上次/)).toBeNull();
   });
 

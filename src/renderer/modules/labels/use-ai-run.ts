@@ -6,7 +6,7 @@ import type { AiRunSummary } from "@shared/types";
 import { useState } from "react";
 import type { LabelsData } from "./use-labels";
 
-export type AiRunOutcome = TaskOutcome<AiRunSummary>;
+type AiRunOutcome = TaskOutcome<AiRunSummary>;
 
 /** A run of the labeller over the whole library, and the strictness that the next one will use. */
 export function useAiRun({

@@ -35,14 +35,14 @@ export function useReviewKeyboard(enabled: boolean): void {
 }
 
 /**
- * For Enter: whoever has reached a button of the review with Tab means that button. The one that has the focus
- * outside is the sidebar's, with which the page was opened. Held down, Enter acts once: the one that opened a
- * screen would go on and decide what nobody has seen.
+ * For Enter: whoever has reached a button with Tab means that button, but not the one in the sidebar that opened
+ * this page and has kept the focus. Held down, Enter acts once: the one that opened a screen would go on and
+ * decide what nobody has seen.
  */
 export function unlessOnButton(action: () => void) {
   return ({ target, repeat }: KeyboardEvent) => {
-    const isOwnButton = target instanceof HTMLButtonElement && target.closest("[data-review], [role=dialog]");
-    return repeat || (!isOwnButton && action());
+    const isMeant = target instanceof HTMLButtonElement && !target.matches("[aria-current=page]");
+    return repeat || (!isMeant && action());
   };
 }
 

@@ -3,7 +3,7 @@ import { Button } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
-import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { useLacksLibraryFolder } from "@renderer/stores/library-folder-store";
 import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastInfo } from "@renderer/stores/toast-store";
 import { refreshGallery } from "../store/gallery-store";
@@ -52,12 +52,6 @@ export function GalleryOnboarding({ onCreateStore }: { onCreateStore: () => void
       </div>
     </div>
   );
-}
-
-/** A partner's designs lie in its host's folder. */
-function useLacksLibraryFolder(): boolean {
-  const isPartner = useIsPartnerMachine();
-  return useSettingsStore(({ settings }) => settings?.libraryRoot === "") && !isPartner;
 }
 
 function chooseLibraryFolder(): void {

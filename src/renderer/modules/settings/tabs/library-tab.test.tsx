@@ -1,5 +1,6 @@
 import { clickButtons } from "@kit/clicks";
-import { installFakeApi } from "@kit/fake-api";
+import { installFakeApi, remoteStatus } from "@kit/fake-api";
+import { useRemoteStore } from "@renderer/stores/remote-store";
 import type { AppSettings } from "@shared/types";
 import { act, render, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
@@ -31,4 +32,14 @@ it("says how many designs a folder holds before it becomes the library", async (
 
   await clickButtons("仍然使用");
   expect(api.sent("settings:set")).toEqual([{ libraryRoot: "/new" }]);
+});
+
+it("compares no folder with the designs of a host", async () => {
+  useRemoteStore.setState({ status: remoteStatus("remote") });
+  const api = await openTab(0);
+  screen.getByText(/现在用的是主机上的图库/);
+  expect([api.sent("library:count-designs"), api.sent("settings:set")]).toEqual([
+    [],
+    [{ libraryRoot: "/new" }],
+  ]);
 });

@@ -4,11 +4,12 @@ import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
+import { isPartnerMachine, useIsPartnerMachine } from "@renderer/stores/remote-store";
 import type { IpcData } from "@shared/ipc";
 import type { AppSettings } from "@shared/types";
 import { useCallback, useState } from "react";
 import { saveSettings } from "../actions";
-import { Section, TabFrame } from "../layout";
+import { Hint, Section, TabFrame } from "../layout";
 
 type DesignCount = IpcData<"library:count-designs">;
 
@@ -17,22 +18,27 @@ const askStatus = () => invoke("library:status");
 export function LibraryTab({ settings }: { settings: AppSettings }) {
   const root = settings.libraryRoot;
   const choice = useFolderChoice();
+  const isPartner = useIsPartnerMachine();
 
   return (
     <TabFrame
       title="图库位置"
       intro="所有归档图片都会复制进这个文件夹，按「店铺 / 品类 / 分组」自动分类存放。建议放在空间充足、不会随意移动的位置（如「图片」文件夹或外置硬盘）。"
     >
-      <Section title={root ? "图库文件夹" : "图库文件夹（入库前必须先选择）"}>
+      <Section title={root || isPartner ? "图库文件夹" : "图库文件夹（入库前必须先选择）"}>
         <FolderPicker
           value={root}
           title="选择图库文件夹"
           placeholder="点击选择文件夹…"
           onChange={choice.choose}
         />
-        <div role="status" className="min-h-5 text-xs">
-          {choice.isCounting ? "正在核对文件夹里的图片…" : root && <RootStatus settings={settings} />}
-        </div>
+        {isPartner ? (
+          <Hint warning>已连接到主机：现在用的是主机上的图库。这里的文件夹在断开后对本机图库生效。</Hint>
+        ) : (
+          <div role="status" className="min-h-5 text-xs">
+            {choice.isCounting ? "正在核对文件夹里的图片…" : root && <RootStatus settings={settings} />}
+          </div>
+        )}
       </Section>
       <Notice tone="info">
         更换文件夹不会移动已有图片；如需迁移，请先在系统中把整个图库文件夹复制到新位置，再在这里选择新位置。
@@ -60,6 +66,8 @@ function useFolderChoice() {
   const save = (libraryRoot: string) => saveSettings({ libraryRoot }, "图库位置已更新");
 
   async function choose(root: string): Promise<void> {
+    // The designs known here are the host's, and lie in its folder.
+    if (isPartnerMachine()) return void (await save(root));
     setCounting(true);
     await attempt(async () => {
       const count = await invoke("library:count-designs", { root });

@@ -165,7 +165,6 @@ const OUTCOME_TONES = {
   finished: "success",
   failed: "danger",
   cancelled: "neutral",
-  missing: "neutral",
 } as const;
 
 interface RebuildResultProps {

@@ -11,6 +11,8 @@ import { Badge, Button, Folded, Notice } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useLacksLibraryFolder } from "@renderer/stores/library-folder-store";
+import { isPartnerMachine, useRemoteStore } from "@renderer/stores/remote-store";
 import { useRecognisesInCloud } from "@renderer/stores/settings-store";
 import { REMOVEBG_LICENCE_NOTE } from "@shared/constants";
 import type { AppSettings } from "@shared/types";
@@ -32,24 +34,23 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
     superres: status?.superRes.device === "cloud",
     removebg: false,
   };
-  const chooseLibrary = () => onNavigate("gallery", "location");
 
   return (
     <TabFrame
       title="状态总览"
       intro="一眼看清：软件现在能做什么、还差什么。所有组件下载一次即可，之后断网也能用。"
     >
-      {libraryRoot ? (
+      {useLacksLibraryFolder() ? (
+        <LibraryBanner onChoose={() => onNavigate("gallery", "location")} />
+      ) : (
         <ComponentsBanner
           missing={missing}
           usesCloud={inCloud.embedding || inCloud.superres}
           downloads={downloads}
         />
-      ) : (
-        <LibraryBanner onChoose={chooseLibrary} />
       )}
       <div className="grid grid-cols-2 gap-3">
-        <LibraryRow root={libraryRoot} onChoose={chooseLibrary} />
+        <LibraryRow root={libraryRoot} onNavigate={onNavigate} />
         {FEATURES.map((feature) => (
           <FeatureCard
             key={feature.moduleId}
@@ -130,19 +131,28 @@ function ComponentsBanner({
   );
 }
 
-function LibraryRow({ root, onChoose }: { root: string; onChoose: () => void }) {
+function LibraryRow({ root, onNavigate }: { root: string; onNavigate: Navigate }) {
+  const status = useRemoteStore((state) => state.status);
+  const isPartner = isPartnerMachine(status);
+  const place = isPartner ? `在主机「${status?.serverInfo?.serverName ?? status?.baseUrl}」上` : root;
   return (
     <div className="card col-span-2 flex items-center gap-3 px-4 py-2.5">
       <h2 className="flex shrink-0 items-center gap-2 font-semibold">
         <IconArchive className="text-gray-500" />
         图库文件夹
       </h2>
-      <p title={root} className="flex-1 truncate text-xs text-gray-400">
-        {root || "尚未选择"}
+      <p title={place} className="flex-1 truncate text-xs text-gray-400">
+        {place || "尚未选择"}
       </p>
-      <Button size="sm" onClick={onChoose}>
-        {root ? "更改" : "去选择"}
-      </Button>
+      {isPartner ? (
+        <Button size="sm" onClick={() => onNavigate("collab")}>
+          查看连接
+        </Button>
+      ) : (
+        <Button size="sm" onClick={() => onNavigate("gallery", "location")}>
+          {root ? "更改" : "去选择"}
+        </Button>
+      )}
     </div>
   );
 }

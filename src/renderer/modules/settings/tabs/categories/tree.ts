@@ -1,7 +1,7 @@
-import { containsText } from "@shared/compare-text";
 // The archive's stores, categories and groups as one tree.
 
 import { invoke } from "@renderer/lib/requests/invoke";
+import { containsText } from "@shared/compare-text";
 import type { ArchiveLevel, CategoryWithCount, GroupWithCount, StoreWithCount } from "@shared/types";
 
 interface Node<Level extends ArchiveLevel, Fields, Child> {
