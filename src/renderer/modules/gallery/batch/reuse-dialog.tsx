@@ -19,7 +19,7 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
     onClose();
   });
   const { verdicts, usableCount, submission } = reuse;
-  const progress = reuse.hasFailed ? "预检失败，请重新选择目标。" : "预检中…";
+  const progress = reuse.failure ? `预检失败：${reuse.failure}` : "预检中…";
   const canSubmit = usableCount > 0 && !submission.isPending;
 
   const buttons = (

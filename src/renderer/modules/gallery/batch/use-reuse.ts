@@ -19,7 +19,7 @@ export function useReuse(imageIds: number[], onReused: () => void) {
       scope && (async () => byVerdict((await invoke("placements:precheck", { imageIds, ...scope })).items))
     );
   }, [imageIds, target]);
-  const { data: verdicts, failed } = useQuery(precheck, { onError: toastFailure });
+  const { data: verdicts, error } = useQuery(precheck, { onError: toastFailure });
 
   // The tick is given for one result, and does not carry over to the next.
   const [confirmed, setConfirmed] = useState<Verdicts | null>();
@@ -41,7 +41,7 @@ export function useReuse(imageIds: number[], onReused: () => void) {
     setTarget,
     verdicts,
     hasTarget: !!precheck,
-    hasFailed: failed,
+    failure: error,
     isWarnedConfirmed,
     confirmWarned: (isConfirmed: boolean) => setConfirmed(isConfirmed ? verdicts : null),
     usableCount: usable.length,
