@@ -6,8 +6,8 @@ import { assertLocalLibrary, holdsHostCopy } from "@main/services/connection-sta
 import { assertVectorsAgree } from "@main/services/embedding";
 import type { Task, TaskContext } from "@main/services/task";
 import {
-  findNearestMembers,
   inBlocks,
+  MemberSearch,
   type Multiply,
   ROUNDING_MARGIN,
   vectorStore,
@@ -89,12 +89,13 @@ async function labelAll(
   ctx: TaskContext,
 ): Promise<AiRunSummary> {
   const scanned = targets.length;
+  const compare = comparerWith(models, multiply);
   const time = new TimeSlice();
   let scored = 0;
   let applied = 0;
   for await (const block of inBlocks(vectorStore.readSlices(targets))) {
     ctx.throwIfCancelled();
-    for (const images of inBatches(await compareAll(block, models, multiply), IMAGES_PER_WRITE)) {
+    for (const images of inBatches(await compare(block), IMAGES_PER_WRITE)) {
       ctx.throwIfCancelled();
       applied += await writeLinks(await pickNewLabels(images, models, time), time);
       scored += images.length;
@@ -105,32 +106,29 @@ async function labelAll(
 }
 
 /** Of all examples only the nearest few count, and the products find them. */
-async function compareAll(
-  images: [imageId: number, vec: Float32Array][],
-  models: LabelModel[],
-  multiply: Multiply,
-): Promise<ComparedImage[]> {
-  const vectors = images.map(([, vec]) => vec);
-  const positives = await findNearestMembers(
-    vectors,
+function comparerWith(models: LabelModel[], multiply: Multiply) {
+  const examples = new MemberSearch(
     models.map(({ pos }) => pos),
     TOP_K,
     multiply,
   );
-  const negatives = await findNearestMembers(
-    vectors,
+  const rejected = new MemberSearch(
     models.map(({ neg }) => neg),
     1,
     multiply,
   );
-  return images.map(([id, vec], image) => ({
-    id,
-    score(model, index) {
-      if (positives.meanOf(image, index) < leastScore(model) - ROUNDING_MARGIN) return null;
-      const [pos, neg] = [positives.vectorsOf(image, index), negatives.vectorsOf(image, index)];
-      return scoreLabel({ ...model, pos, neg }, vec);
-    },
-  }));
+  return async (images: [imageId: number, vec: Float32Array][]): Promise<ComparedImage[]> => {
+    const vectors = images.map(([, vec]) => vec);
+    const [positives, negatives] = [await examples.find(vectors), await rejected.find(vectors)];
+    return images.map(([id, vec], image) => ({
+      id,
+      score(model, index) {
+        if (positives.meanOf(image, index) < leastScore(model) - ROUNDING_MARGIN) return null;
+        const [pos, neg] = [positives.vectorsOf(image, index), negatives.vectorsOf(image, index)];
+        return scoreLabel({ ...model, pos, neg }, vec);
+      },
+    }));
+  };
 }
 
 /** Image by image, best first. A label that an image carries, or that was taken off it, does not compete. */
@@ -146,9 +144,11 @@ async function pickNewLabels(
     const candidates: ScoredCandidate[] = [];
     for (const [index, model] of models.entries()) {
       const candidate = settled?.has(model.label.id) ? null : score(model, index);
-      if (candidate) candidates.push(candidate);
+      if (!candidate) continue;
+      candidates.push(candidate);
       if (time.isSpent) await time.yieldIfSpent();
     }
+    if (time.isSpent) await time.yieldIfSpent();
     picks.push(...pickLabels(candidates).map((pick) => ({ imageId, ...pick })));
   }
   return picks;

@@ -4,7 +4,7 @@ import type { VectorStore } from "./vector-store";
 
 export { inBlocks, type Multiply, ROUNDING_MARGIN, withMatrixProduct } from "./matrix-product";
 export { findMostSimilar, type Likenesses } from "./most-similar";
-export { findNearestMembers } from "./nearest-members";
+export { MemberSearch } from "./nearest-members";
 export { measurePairs, type PairSums } from "./pair-sums";
 export { cosineSimilarity } from "./similarity";
 export { fromBlob, toBlob, toRowId } from "./sqlite-vec-store";

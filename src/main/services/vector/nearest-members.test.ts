@@ -1,7 +1,7 @@
 import { randomVector } from "@kit/vectors";
 import { expect, it } from "vitest";
 import { withMatrixProduct } from "./matrix-product";
-import { findNearestMembers } from "./nearest-members";
+import { MemberSearch } from "./nearest-members";
 import { cosineSimilarity } from "./similarity";
 
 it("finds the nearest of each set, also where a set lies across two products", async () => {
@@ -11,7 +11,7 @@ it("finds the nearest of each set, also where a set lies across two products", a
     Array.from({ length: size }, (_, n) => randomVector(10_000 * (set + 1) + n)),
   );
 
-  const nearest = await withMatrixProduct((multiply) => findNearestMembers(queries, sets, 3, multiply));
+  const nearest = await withMatrixProduct((multiply) => new MemberSearch(sets, 3, multiply).find(queries));
 
   for (const [query, vec] of queries.entries()) {
     for (const [set, vectors] of sets.entries()) {

@@ -7,27 +7,49 @@ type VectorSet = readonly Float32Array[];
 
 const NOBODY = -1;
 
-/** `queries` are at most about as many as one side of a product takes. */
-export async function findNearestMembers(
-  queries: readonly Float32Array[],
-  sets: readonly VectorSet[],
-  count: number,
-  multiply: Multiply,
-): Promise<NearestMembers> {
-  const nearest = new NearestMembers(sets, count, queries.length);
-  const rows = toMatrix(queries);
-  const columns = sets.flatMap((vectors, set) => vectors.map((vec, member) => ({ vec, set, member })));
-  const time = new TimeSlice();
-  for (const block of inBatches(columns, BLOCK_SIZE)) {
-    const similarities = await multiply(rows, toMatrix(block.map(({ vec }) => vec)));
-    const setOf = Int32Array.from(block, ({ set }) => set);
-    const memberOf = Int32Array.from(block, ({ member }) => member);
-    for (let query = 0; query < queries.length; query++) {
-      nearest.offer(query, setOf, memberOf, similarities.subarray(query * block.length));
-      if (time.isSpent) await time.yieldIfSpent();
-    }
+/** Made once for many searches, since it holds the sets as matrices. */
+export class MemberSearch {
+  private readonly blocks;
+
+  /** `count` says how many of each set are wanted. */
+  constructor(
+    private readonly sets: readonly VectorSet[],
+    private readonly count: number,
+    private readonly multiply: Multiply,
+  ) {
+    const members = sets.flatMap((vectors, set) => vectors.map((vec, member) => ({ vec, set, member })));
+    this.blocks = inBatches(members, BLOCK_SIZE).map((block) => ({
+      matrix: toMatrix(block.map(({ vec }) => vec)),
+      setOf: Int32Array.from(block, ({ set }) => set),
+      memberOf: Int32Array.from(block, ({ member }) => member),
+    }));
   }
-  return nearest;
+
+  /** The queries are about as many as one side of a product takes, or fewer. */
+  async find(queries: readonly Float32Array[]): Promise<NearestMembers> {
+    const { blocks, multiply } = this;
+    const nearest = new NearestMembers(this.sets, this.count, queries.length);
+    const rows = toMatrix(queries);
+    const begin = (index: number) => {
+      const product = blocks[index] && multiply(rows, blocks[index].matrix);
+      // It may fail before it is awaited.
+      product?.catch(() => {});
+      return product;
+    };
+
+    const time = new TimeSlice();
+    let next = begin(0);
+    for (const [index, { setOf, memberOf }] of blocks.entries()) {
+      const similarities = (await next) ?? new Float32Array();
+      // The runtime works on this one while the last one is looked through.
+      next = begin(index + 1);
+      for (let query = 0; query < queries.length; query++) {
+        nearest.offer(query, setOf, memberOf, similarities.subarray(query * setOf.length));
+        if (time.isSpent) await time.yieldIfSpent();
+      }
+    }
+    return nearest;
+  }
 }
 
 /** The answers, by the indexes of the query and of the set. */
