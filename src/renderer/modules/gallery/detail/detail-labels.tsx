@@ -78,10 +78,9 @@ function Suggestions({
   detail: ImageDetail;
   onAccept: (suggestion: LabelSuggestion) => void;
 }) {
-  const answer = useSuggestions(detail);
-  if (!answer) return <p className={NOTE}>AI 建议加载中…</p>;
-  const { suggestions, failure } = answer;
+  const { suggestions, failure } = useSuggestions(detail);
   if (failure) return <p className={NOTE}>{`暂无 AI 建议：${failure}`}</p>;
+  if (!suggestions) return <p className={NOTE}>AI 建议加载中…</p>;
   if (suggestions.length === 0) return <p className={NOTE}>暂无 AI 建议</p>;
 
   return (

@@ -1,30 +1,20 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
-import { errorMessage } from "@shared/errors";
 import type { ImageDetail, ImageLabel, LabelSuggestion, LabelWithCount } from "@shared/types";
 import { useCallback } from "react";
 import type { Write } from "./use-detail";
 
 const MAX_SUGGESTIONS = 6;
 
-interface Suggestions {
-  suggestions: LabelSuggestion[];
-  /** Shown in their place: a toast for each opened design would be one too many. */
-  failure?: string;
-}
-
-/** What the labeller proposes; missing while the first answer is on its way. */
-export function useSuggestions({ id, labels }: ImageDetail): Suggestions | undefined {
+/** What the labeller proposes, missing while the first answer is on its way, or why it can propose nothing. */
+export function useSuggestions({ id, labels }: ImageDetail) {
   const suggest = useCallback(
-    (): Promise<Suggestions> =>
-      invoke("labels:ai-suggest", { imageId: id, limit: MAX_SUGGESTIONS }).then(
-        (suggestions) => ({ suggestions }),
-        (error) => ({ suggestions: [], failure: errorMessage(error) }),
-      ),
+    () => invoke("labels:ai-suggest", { imageId: id, limit: MAX_SUGGESTIONS }),
     [id],
   );
   const revision = labels.map(({ labelId, source }) => `${labelId} ${source}`).join();
-  return useQuery(suggest, { revision }).data;
+  const { data, error } = useQuery(suggest, { revision });
+  return { suggestions: data, failure: error };
 }
 
 export function labelActions(imageId: number, libraryLabels: LabelWithCount[], write: Write) {
