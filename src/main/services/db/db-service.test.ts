@@ -1,4 +1,6 @@
+import { spawnSync } from "node:child_process";
 import { copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { afterTest } from "@kit/cleanup";
@@ -104,6 +106,19 @@ describe("opening", () => {
     expect(() => open(restored)).toThrow("把备份的整个数据文件夹放到原来的位置");
 
     expect(readTree(restored)).toEqual(left);
+  });
+
+  it("keeps other programs from taking the file for themselves", () => {
+    const db = open(tempDir());
+    db.init(dirname(db.path));
+    const driver = createRequire(import.meta.url).resolve("better-sqlite3");
+    const script = `const db = new (require(process.argv[1]))(process.argv[2], { timeout: 0 });
+      db.pragma("locking_mode = EXCLUSIVE");
+      db.pragma("user_version");`;
+
+    const { stderr } = spawnSync(process.execPath, ["-e", script, driver, db.path], { encoding: "utf8" });
+
+    expect(stderr).toContain("database is locked");
   });
 
   it("soon has everything in the main file, which somebody may copy alone", async () => {

@@ -9,7 +9,7 @@ import type Database from "better-sqlite3";
 /** Where the file format keeps `user_version`. */
 const NUMBER_OFFSET = 60;
 
-/** False only when the main file has certainly been exchanged since the log was begun. */
+/** False only when the main file has certainly been exchanged since the log was begun. Comes before the opening. */
 export function mayOwnLog(path: string): boolean {
   const number = numberOfLog(path);
   return number === null || number === numberOfMainFile(path);
@@ -18,7 +18,8 @@ export function mayOwnLog(path: string): boolean {
 /** Comes before the first write. A crash at any point leaves a pair that matches, or no second file. */
 export function claimLog(database: Database.Database): void {
   const path = database.name;
-  if (numberOfLog(path) === numberOfMainFile(path)) return;
+  // Asked of SQLite: to open and close its file would end the locks that keep other programs from removing the log.
+  if (numberOfLog(path) === database.pragma("user_version", { simple: true })) return;
   disclaimLog(path);
   const number = randomInt(1, 2 ** 31);
   database.pragma(`user_version = ${number}`);
