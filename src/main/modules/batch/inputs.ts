@@ -11,7 +11,7 @@ export async function readInput(path: string): Promise<Buffer> {
   return bytes;
 }
 
-/** For a file that is only copied. Its header would say nothing of one that is cut short. */
+/** For a file that is taken as it is. Its header would say nothing of one that is cut short. */
 export async function assertDecodes(path: string): Promise<void> {
   await sharp(path).resize(1, 1).toBuffer();
 }

@@ -19,11 +19,19 @@ export interface EditedDesign {
   file: FoundFile & { hash: string };
 }
 
+interface Comparison extends Differences {
+  edited: EditedDesign[];
+  /** The records at whose paths lies nothing, or another design. */
+  away: Set<number>;
+}
+
 interface Unmatched {
   /** Those whose picture is not at their path, in the order of their ids. */
   records: ImageLiteRow[];
   /** By path, those of which it is not known whose picture they hold. */
   files: Map<string, FoundFile>;
+  /** Of the files that cannot be read. Any of them may be the picture of a record with its size. */
+  unreadSizes: Set<number>;
 }
 
 /**
@@ -35,9 +43,9 @@ export async function compareWithDisk(
   records: ImageLiteRow[],
   disk: DiskContents,
   ctx: TaskContext,
-): Promise<Differences & { edited: EditedDesign[] }> {
+): Promise<Comparison> {
   const unmatched = await findUnmatched(root, records, disk, ctx);
-  const { files } = unmatched;
+  const { files, unreadSizes } = unmatched;
   const fileByHash = new Map<string, FoundFile>();
   const fileByStem = new Map<string, FoundFile>();
   await forEachInSlices(files.values(), (file) => {
@@ -53,6 +61,7 @@ export async function compareWithDisk(
 
   const differences: Differences = { missing: [], moved: [], unregistered: [], copies: [], nonStandard: [] };
   const edited: EditedDesign[] = [];
+  const away = new Set<number>();
   const total = unmatched.records.length;
   let done = 0;
   await forEachInSlices(unmatched.records, (record) => {
@@ -61,13 +70,16 @@ export async function compareWithDisk(
     const { id: imageId, name, file_path, file_hash } = record;
     const file = fileByHash.get(file_hash);
     const inPlace = files.get(file_path) ?? findInOtherFormat(file_path);
+    if (!file && isUnknownPicture(inPlace)) {
+      edited.push({ record, file: inPlace });
+      files.delete(inPlace.relPath);
+      return;
+    }
+    away.add(imageId);
     if (file) {
       differences.moved.push({ imageId, name, oldRelPath: file_path, newRelPath: file.relPath });
       files.delete(file.relPath);
-    } else if (isUnknownPicture(inPlace)) {
-      edited.push({ record, file: inPlace });
-      files.delete(inPlace.relPath);
-    } else {
+    } else if (!unreadSizes.has(record.size_bytes)) {
       differences.missing.push({ imageId, name, filePath: file_path });
     }
   });
@@ -77,7 +89,7 @@ export async function compareWithDisk(
     reportFile(file, differences);
   });
   ctx.progress(total, total, "盘点完成");
-  return { ...differences, edited };
+  return { ...differences, edited, away };
 }
 
 async function findUnmatched(
@@ -90,7 +102,11 @@ async function findUnmatched(
   const doubtful = await findDoubtful(root, presentRecords, ctx);
   const paths = [...doubtful.map(({ file_path }) => file_path), ...strayPaths];
   const files = new Map<string, FoundFile>();
-  for (const file of await readFiles(root, paths, ctx)) files.set(file.relPath, file);
+  const unreadSizes = new Set<number>();
+  for (const file of await readFiles(root, paths, ctx)) {
+    files.set(file.relPath, file);
+    if (!file.hash) unreadSizes.add(file.sizeBytes);
+  }
 
   const displaced = doubtful.filter(({ file_path, file_hash }) => {
     const hash = files.get(file_path)?.hash;
@@ -99,7 +115,7 @@ async function findUnmatched(
     if (!isElsewhere) files.delete(file_path);
     return isElsewhere;
   });
-  return { records: [...absentRecords, ...displaced].sort((a, b) => a.id - b.id), files };
+  return { records: [...absentRecords, ...displaced].sort((a, b) => a.id - b.id), files, unreadSizes };
 }
 
 async function matchByPath(records: ImageLiteRow[], { files, unseen }: DiskContents) {

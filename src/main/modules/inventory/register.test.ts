@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, symlinkSync } from "node:fs";
+import { existsSync, readFileSync, symlinkSync, truncateSync } from "node:fs";
 import { join, normalize } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -152,6 +152,15 @@ describe("a refusal changes no file and no record", () => {
     ["a thumbnail", () => strayAt("_thumbnails/A/T/A_T_000005.webp"), "路径非法"],
     ["no file", async () => "A_T_000005.png", "文件不存在"],
     ["no item code", () => strayAt("dog.png"), "命名不符合规范"],
+    [
+      "half a picture",
+      async () => {
+        const stray = await strayAt("A_T_000005.png");
+        truncateSync(join(root, stray), 300);
+        return stray;
+      },
+      "不完整",
+    ],
     ["an unknown group code", () => strayAt("A/T/狗/A_T_CAT_000005.png"), "未找到对应实体"],
     ["a copy of an archived design", () => strayAt("A_T_000005.png", 1), "文件已入库"],
     ["an archived file that was edited", () => strayAt("A/T/花/A_T_000001.png"), "路径已登记"],

@@ -1,6 +1,7 @@
 import { basename, join, parse, relative } from "node:path";
 import { localNow } from "@main/lib/local-time";
 import { sharp } from "@main/lib/sharp";
+import { assertDecodes } from "@main/modules/batch";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
@@ -33,6 +34,7 @@ export async function registerFile(requestedPath: string): Promise<{ from: strin
     autoOrient: { width, height },
     format,
   } = await sharp(join(root, relPath)).metadata();
+  await assertDecodes(join(root, relPath));
   const hash = await hashService.sha256(join(root, relPath));
   if (isClaimTaken(root, relPath, claim)) await countUsedCodes(claim);
 

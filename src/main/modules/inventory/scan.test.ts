@@ -245,6 +245,17 @@ describe("comparing disk and records", () => {
     expect(await scan()).toMatchObject({ missing: [{ imageId: 2 }] });
   });
 
+  it("calls no design lost that may lie in a file which cannot be read", async () => {
+    const [moved, lost] = [await archiveDesign({ id: 1 }), await archiveDesign({ id: 2 })];
+    rmSync(join(root, lost));
+    renameSync(join(root, moved), join(root, "only-in-the-cloud.png"));
+    const read = vi.spyOn(hashService, "sha256").mockRejectedValue(systemError("EIO"));
+
+    expect(await scan()).toMatchObject({ missing: [{ imageId: 2 }], moved: [] });
+    read.mockRestore();
+    expect(await scan()).toMatchObject({ missing: [{ imageId: 2 }], moved: [{ imageId: 1 }] });
+  });
+
   it("fails when the root is gone or cannot be read", async () => {
     await archiveDesign({ id: 1 });
 

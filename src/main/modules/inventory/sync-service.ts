@@ -39,9 +39,7 @@ class SyncService {
     const records = await collectInSlices(ingestRepository.listAllImagesLite());
     await adoptDiskSpelling(root, records, disk);
 
-    const { edited, ...differences } = await compareWithDisk(root, records, disk, ctx);
-    // At the paths of these lies nothing, or another design.
-    const away = new Set([...differences.missing, ...differences.moved].map(({ imageId }) => imageId));
+    const { edited, away, ...differences } = await compareWithDisk(root, records, disk, ctx);
     const edits = await takeOverEdits(root, edited, ctx);
     const vectors = await backfillVectors(root, away, ctx);
     const inPlace = records.filter(({ id }) => !away.has(id));

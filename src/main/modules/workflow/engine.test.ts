@@ -71,6 +71,12 @@ describe("a run", () => {
     await expect(retry(runId, "convert")).rejects.toThrow("运行状态不可重跑节点: cancelled");
   });
 
+  it("stays done when it is cancelled too late", async () => {
+    const { id: runId } = await run(source, [CROP]);
+    await request("workflow:run-cancel", { runId });
+    expect(outline(await settled(runId))).toBe("done: done");
+  });
+
   it("starts no node once the shutdown has begun, and goes on from there at the next start", async () => {
     const release = await occupyLane();
     const runId = await start(source, [node("compress"), CROP]);

@@ -52,7 +52,9 @@ export class WorkflowEngine {
 
   cancelRun(runId: string): void {
     this.activeRuns.get(runId)?.cancel();
-    if (!workflowStore.getRun(runId)) return;
+    const run = workflowStore.getRun(runId);
+    // It may have come to its end while the request was on its way.
+    if (!run || run.status === "done") return;
     this.announce(
       workflowStore.updateRun(runId, { status: "cancelled", finishedAt: new Date().toISOString() }),
     );

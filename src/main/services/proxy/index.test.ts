@@ -1,9 +1,10 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { fillDiskDuringNextWrite } from "@kit/full-disk";
 import { makeImage } from "@kit/images";
 import { tempDir } from "@kit/temp";
-import { writeTree } from "@kit/tree";
+import { systemError, writeTree } from "@kit/tree";
 import { sharp } from "@main/lib/sharp";
 import { hashService } from "@main/services/hash";
 import { expect, it, vi } from "vitest";
@@ -110,7 +111,10 @@ it("spares what a board shows, what the library holds, and what is new", async (
     utimesSync(join(folder, name), 0, 0);
 
   await proxyService.remove(root, await hashService.sha256(source));
-  await proxyService.sweep(root, (hashStart) => hashStart === "a".repeat(16));
+  vi.mocked(rm).mockRejectedValueOnce(systemError("EBUSY"));
+  const sweep = () => proxyService.sweep(root, (hashStart) => hashStart === "a".repeat(16));
+  await sweep();
+  await sweep();
 
   expect(listProxies().sort()).toEqual([basename(onBoard), archived, recent, "notes.txt"].sort());
 });

@@ -68,7 +68,8 @@ class ProxyService {
       const hashStart = PROXY_NAME.exec(name)?.[1];
       const proxy = join(folder, name);
       if (!hashStart || this.onBoards.has(proxy) || isArchived(hashStart)) continue;
-      if (Date.now() - (await stat(proxy)).mtimeMs > MAX_AGE_MS) await rm(proxy, { force: true });
+      // One that another program holds open can go another time.
+      await removeIfOld(proxy).catch(() => {});
     }
   }
 
@@ -78,6 +79,10 @@ class ProxyService {
 }
 
 export const proxyService = new ProxyService();
+
+async function removeIfOld(proxy: string): Promise<void> {
+  if (Date.now() - (await stat(proxy)).mtimeMs > MAX_AGE_MS) await rm(proxy, { force: true });
+}
 
 async function hasAlpha(source: string): Promise<boolean> {
   try {
