@@ -140,6 +140,16 @@ describe("restoring", () => {
     },
   );
 
+  it("gives a design back to the record that a database from a backup still has", async () => {
+    openTestDb({ images: [{ id: 7, name: "L_YS_BK_000001", file_path: HOME, size_bytes: "design".length }] });
+    const sidecar = { ...fromHome, imageId: 7 };
+    writeTree(root, { ...entry(`${DELETED}/${CODE}`, "design", sidecar), "L/YS/BK/b.jpg": "" });
+
+    expect(await request("trash:restore", { ids: [`${DELETED}/${CODE}`] })).toMatchObject({
+      restoredPaths: [HOME],
+    });
+  });
+
   it("goes on after a failure, and tells which names the inventory will not take", async () => {
     const ids = [`${DELETED}/gone.jpg`, `${DELETED}/${CODE}`, `${DELETED}/legacy.jpg`];
     const leadingOut = entry(ids[1]!, "design", fromHome);

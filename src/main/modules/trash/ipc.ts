@@ -7,6 +7,7 @@ import {
   pathKey,
   purgeTrashEntries,
   restoreTrashEntries,
+  type TrashedDesign,
 } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
@@ -46,8 +47,16 @@ async function purge(root: string, selection: IpcArgs<"trash:purge">[0]): Promis
   return result;
 }
 
-function isRecorded(relPath: string): boolean {
-  return ingestRepository.listPathsLike(relPath).some((stored) => pathKey(stored) === pathKey(relPath));
+function isRecorded(relPath: string, design: TrashedDesign): boolean {
+  return ingestRepository
+    .listPathsLike(relPath)
+    .some((stored) => pathKey(stored) === pathKey(relPath) && !isRecordOf(design, stored));
+}
+
+/** A database that was put back from a backup may still have the record, which then gets its file again. */
+function isRecordOf({ imageId, sizeBytes }: TrashedDesign, storedPath: string): boolean {
+  const record = ingestRepository.findByPath(storedPath);
+  return record?.id === imageId && record?.size_bytes === sizeBytes;
 }
 
 /** The file is gone by now, so a failure here must not report the purge as failed. */

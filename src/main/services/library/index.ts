@@ -13,4 +13,4 @@ export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./tempo
 export { readBuckets } from "./trash/entries";
 export { listTrash } from "./trash/list";
 export { purgeTrashEntries } from "./trash/purge";
-export { RESTORE_FALLBACK_DIR, restoreTrashEntries } from "./trash/restore";
+export { RESTORE_FALLBACK_DIR, restoreTrashEntries, type TrashedDesign } from "./trash/restore";

@@ -5,25 +5,30 @@ import type { TrashRestoreResult } from "@shared/types";
 import { isSkippedName } from "../file-kinds";
 import { entryAt } from "../move";
 import { isFolder, resolveLibraryFile, splitLibraryPath } from "../paths";
-import { forEachEntry, INVALID_ENTRY, requireTrashEntry } from "./entries";
+import { forEachEntry, INVALID_ENTRY, requireTrashEntry, statusOf } from "./entries";
 import { takeOutOfTrash } from "./move";
 import { isSidecar, readSidecar } from "./sidecar";
 
 /** Takes the files that have no place to return to. The inventory walks it like any other folder. */
 export const RESTORE_FALLBACK_DIR = "恢复待补录";
 
+/** What the trash knows of a design beside its place. */
+export interface TrashedDesign {
+  imageId: number | null;
+  sizeBytes: number;
+}
+
+type IsRecorded = (relPath: string, design: TrashedDesign) => boolean;
 type IsTaken = (relPath: string) => boolean;
 
 /** Moves files only. A restored design returns to the gallery when the inventory registers it. */
 export async function restoreTrashEntries(
   root: string,
   ids: readonly string[],
-  isRecorded: IsTaken,
+  isRecorded: IsRecorded,
 ): Promise<TrashRestoreResult> {
-  // The file of a record may be lost, but no other picture may pose as it.
-  const isTaken = (relPath: string) => Boolean(entryAt(join(root, relPath))) || isRecorded(relPath);
   const restoredPaths: string[] = [];
-  const failed = await forEachEntry(ids, (id) => restoredPaths.push(restoreEntry(root, id, isTaken)));
+  const failed = await forEachEntry(ids, (id) => restoredPaths.push(restoreEntry(root, id, isRecorded)));
   const needsManualImport = restoredPaths.filter((relPath) => !namingService.parse(parse(relPath).name));
   return {
     restored: restoredPaths.length,
@@ -34,9 +39,12 @@ export async function restoreTrashEntries(
   };
 }
 
-function restoreEntry(root: string, id: string, isTaken: IsTaken): string {
+function restoreEntry(root: string, id: string, isRecorded: IsRecorded): string {
   if (isSidecar(id)) throw new AppError("E_PARAM", INVALID_ENTRY);
   const trashPath = requireTrashEntry(root, id);
+  const design = { imageId: readSidecar(trashPath).imageId, sizeBytes: statusOf(trashPath)?.size ?? 0 };
+  // The file of a record may be lost, but no other picture may pose as it.
+  const isTaken = (relPath: string) => Boolean(entryAt(join(root, relPath))) || isRecorded(relPath, design);
   const relPath = restoreTargetRel(root, trashPath, isTaken);
   const target = resolveLibraryFile(root, relPath);
   if (target === null) throw new AppError("E_FS_BAD_PATH", "恢复目标路径非法");
