@@ -65,7 +65,7 @@ export function FullThumb({
           <kbd className={clsx(MARK, "pointer-events-none top-1 left-1 bg-black/55")}>{index + 1}</kbd>
         )}
         {decision === "KEEP" && (
-          <span className={clsx(MARK, "pointer-events-none bottom-1 left-1 bg-success px-1.5")}>保留</span>
+          <span className={clsx(MARK, "pointer-events-none bottom-1 left-1 bg-[#15803d] px-1.5")}>保留</span>
         )}
         <button
           type="button"
