@@ -7,7 +7,7 @@ import { clearIncomingFolder, libraryService } from "@main/services/library";
 import { cleanupStage, holdStageDir, isValidStageDir } from "@main/services/staging";
 import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
-import { AppError } from "@shared/errors";
+import { AppError, errorCode } from "@shared/errors";
 import type { ImportParams, ImportSummary } from "@shared/types";
 import { archiveFiles } from "./archive";
 import { runBatchReplace } from "./batch-replace";
@@ -76,7 +76,8 @@ export async function assertLibraryTakes(folder: string): Promise<void> {
   const root = libraryService.existingRoot();
   // Writes nothing: on a full disk, what is archived already must still pass.
   await access(root, constants.W_OK).catch((error) => {
-    throw writeFailure(error, root, "图库文件夹");
+    // Of missing rights only an attempt tells: network drives may grant more than they admit.
+    if (errorCode(error) === "EROFS") throw writeFailure(error, root, "图库文件夹");
   });
   await assertRoomForNewContent(root, folder, await listSources(folder));
 }
