@@ -29,6 +29,11 @@ export function useIsPartnerMachine(): boolean {
   return useRemoteStore((state) => isPartnerMachine(state.status));
 }
 
+/** The address of the host on whose library this machine works. */
+export function useHostUrl(): string | undefined {
+  return useRemoteStore(({ status }) => (isPartnerMachine(status) && status?.baseUrl) || undefined);
+}
+
 /** Tells the libraries apart on which this machine may work: a host's address, or "local". */
 export function libraryKey({ status }: Pick<RemoteState, "status">): string {
   return isPartnerMachine(status) ? `host ${status?.baseUrl}` : "local";

@@ -27,6 +27,15 @@ export interface WorkflowNodeDef {
   config: Record<string, unknown>;
 }
 
+/** The place that a step's configuration names. Its ids mean other records in another library. */
+export interface WorkflowTarget {
+  storeId?: number;
+  categoryId?: number;
+  groupId?: number;
+  /** The address of the host whose library it lies in; absent for this machine's own. */
+  hostUrl?: string;
+}
+
 export interface DedupeNodeConfig {
   /** Whether the decision page also compares with the archive; true when a stored preset lacks it. */
   galleryDedupe: boolean;

@@ -5,7 +5,6 @@ import type { WorkflowDef } from "@shared/types";
 import { workflowEngine } from "./engine";
 import { workflowStore } from "./repository";
 import { assertFolderSafeNodes } from "./rules";
-import { withLibraryOfTargets } from "./targets";
 
 export function registerWorkflowIpc(): void {
   ipcHandle("workflow:list", () => workflowStore.listWorkflows());
@@ -26,12 +25,9 @@ export function registerWorkflowIpc(): void {
 
 function saveWorkflow({ id, name, nodes }: IpcArgs<"workflow:save">[0]): WorkflowDef {
   assertFolderSafeNodes(nodes);
-  if (!id) return workflowStore.createWorkflow(name, withLibraryOfTargets(nodes ?? []));
-  const stored = workflowStore.getWorkflow(id);
-  return workflowStore.updateWorkflow(id, {
-    name,
-    nodes: nodes && withLibraryOfTargets(nodes, stored?.nodes),
-  });
+  return id
+    ? workflowStore.updateWorkflow(id, { name, nodes })
+    : workflowStore.createWorkflow(name, nodes ?? []);
 }
 
 function deleteWorkflow(id: string): void {

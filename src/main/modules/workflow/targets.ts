@@ -1,32 +1,11 @@
-// A chain names shops, categories and groups by their ids, which mean others in another library.
+// What can run here and now. A chain names shops, categories and groups by their ids, which mean others in
+// another library.
 
 import { galleryRepository } from "@main/modules/gallery";
 import { connectionState } from "@main/services/connection-state";
 import { AppError } from "@shared/errors";
-import type { InfringementNodeConfig, WorkflowNodeDef } from "@shared/types";
+import type { InfringementNodeConfig, WorkflowNodeDef, WorkflowTarget } from "@shared/types";
 import { MODULE_LABELS } from "@shared/workflow";
-
-interface Target {
-  storeId?: number;
-  categoryId?: number;
-  groupId?: number;
-  /** The address of the host whose library the ids belong to; absent for this machine's own. */
-  hostUrl?: string;
-}
-
-/** Notes for each target that was chosen just now to which library it belongs. */
-export function withLibraryOfTargets(
-  nodes: WorkflowNodeDef[],
-  stored: readonly WorkflowNodeDef[] = [],
-): WorkflowNodeDef[] {
-  return nodes.map((node) => {
-    const target: Target = node.config;
-    if (!target.storeId) return node;
-    const before: Target = stored.find(({ id }) => id === node.id)?.config ?? {};
-    const hostUrl = isSameTarget(target, before) ? before.hostUrl : connectionState.current?.baseUrl;
-    return { ...node, config: { ...node.config, hostUrl } };
-  });
-}
 
 /** Throws the reason why a node can't run here and now. */
 export function assertRunnable(node: WorkflowNodeDef): void {
@@ -60,10 +39,6 @@ function needsOwnLibrary({ moduleId, config }: WorkflowNodeDef): boolean {
 }
 
 /** A size of its own makes the shop's meaningless. */
-function targetOf({ config }: WorkflowNodeDef): Target {
+function targetOf({ config }: WorkflowNodeDef): WorkflowTarget {
   return config.customTarget ? {} : config;
-}
-
-function isSameTarget(a: Target, b: Target): boolean {
-  return a.storeId === b.storeId && a.categoryId === b.categoryId && a.groupId === b.groupId;
 }

@@ -1,5 +1,6 @@
-import { type PickerValue, StoreCategoryGroupPicker } from "@renderer/components/structure";
+import { StoreCategoryGroupPicker } from "@renderer/components/structure";
 import { Checkbox, NumberField, Radio, Select } from "@renderer/components/ui";
+import { useHostUrl } from "@renderer/stores/remote-store";
 import { useRecognisesInCloud } from "@renderer/stores/settings-store";
 import { localCheckLabel } from "@shared/infringement-groups";
 import type {
@@ -9,6 +10,7 @@ import type {
   PixelSize,
   WorkflowModuleId,
   WorkflowNodeDef,
+  WorkflowTarget,
 } from "@shared/types";
 import type { ComponentType, ReactNode } from "react";
 
@@ -130,7 +132,10 @@ function ImportPanel(props: PanelProps) {
 }
 
 function TargetPicker({ config, onChange, showGroup = false }: PanelProps & { showGroup?: boolean }) {
-  const { storeId = null, categoryId = null, groupId = null }: Partial<PickerValue> = config;
+  const hostUrl = useHostUrl();
+  const target: WorkflowTarget = config;
+  // In another library the ids would name other shops.
+  const { storeId = null, categoryId = null, groupId = null } = target.hostUrl === hostUrl ? target : {};
   return (
     <StoreCategoryGroupPicker
       showGroup={showGroup}
@@ -140,6 +145,7 @@ function TargetPicker({ config, onChange, showGroup = false }: PanelProps & { sh
           storeId: chosen.storeId ?? undefined,
           categoryId: chosen.categoryId ?? undefined,
           groupId: chosen.groupId ?? undefined,
+          hostUrl,
         })
       }
     />

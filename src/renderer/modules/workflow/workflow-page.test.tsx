@@ -79,3 +79,27 @@ it("says which images a finished run has left behind", async () => {
     "1 张图片未能处理，没有进入后续步骤第 2 步（去重）大.png：太大",
   );
 });
+
+it("shows no shop of another library as chosen, and takes the same ids for a choice in this one", async () => {
+  const crop = node("convert", { storeId: 1, categoryId: 1, hostUrl: "http://host:5231" });
+  const api = installFakeApi({
+    "workflow:list": () => [{ ...PRESET, nodes: [crop] }],
+    "workflow:run-list": () => [],
+    "workflow:save": () => PRESET,
+    "stores:list": () => [{ id: 1, name: "一店", code: "A" }],
+    "categories:list": () => [{ id: 1, name: "地毯", code: "T" }],
+  });
+  window.location.hash = "/workflow";
+  await act(async () => render(<WorkflowPage />));
+  const click = (text: string) => act(async () => fireEvent.click(screen.getByText(text)));
+  await click("编辑");
+  await click("配置");
+  expect(screen.getByLabelText("店铺")).toHaveProperty("value", "");
+
+  for (const list of ["店铺", "品类"])
+    await act(async () => fireEvent.change(screen.getByLabelText(list), { target: { value: "1" } }));
+  await click("保存");
+
+  const config = { storeId: 1, categoryId: 1, groupId: undefined, hostUrl: undefined };
+  expect(api.sent("workflow:save")).toMatchObject([{ nodes: [{ config }] }]);
+});

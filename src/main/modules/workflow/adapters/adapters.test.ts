@@ -209,16 +209,18 @@ describe("a chain that names a shop", () => {
     const crop = node("convert", { storeId: 1, categoryId: 1 });
     const { workflowId } = await start([crop]);
 
-    connectionState.current = { baseUrl: "http://host:5231" } as RemoteConnection;
+    const hostUrl = "http://host:5231";
+    connectionState.current = { baseUrl: hostUrl } as RemoteConnection;
     onTestFinished(() => void Object.assign(connectionState, { current: null }));
     const again = () => request("workflow:run-start", { workflowId, sourceDir: source });
     await expect(again()).rejects.toThrow("「裁剪尺寸」的目标店铺属于本机的图库");
     await expect(start([node("compress"), import1])).rejects.toThrow("连接主机期间不能运行「入库」");
-    const { id } = await request("workflow:save", { name: "主机的", nodes: [crop] });
 
     connectionState.current = null;
+    const nodes = [node("convert", { storeId: 1, categoryId: 1, hostUrl })];
+    const { id } = await request("workflow:save", { name: "主机的", nodes });
     const elsewhere = request("workflow:run-start", { workflowId: id, sourceDir: source });
-    await expect(elsewhere).rejects.toThrow("属于主机 http://host:5231 的图库");
+    await expect(elsewhere).rejects.toThrow(`属于主机 ${hostUrl} 的图库`);
   });
 });
 
