@@ -286,7 +286,7 @@ it("leaves to its host whatever changes the library or the model that reads it",
     for (const action of actions) {
       const channel = `${area}:${action}` as IpcChannel;
       expect(await partner.invoke(channel, {} as never), channel).toMatchObject({
-        error: { code: "E_REMOTE_READONLY", message: "远程模式下不可执行该操作，请在主机上操作" },
+        error: { code: "E_REMOTE_READONLY", message: "协作模式下不能执行该操作，请在主机上操作" },
       });
     }
   }

@@ -1,7 +1,7 @@
 import { AppError } from "@shared/errors";
 import { connectionState, getRemoteLibraryRoot, isRemoteConnected } from "./connection";
 
-const LEFT_TO_HOST = "远程模式下不可执行该操作，请在主机上操作";
+const LEFT_TO_HOST = "协作模式下不能执行该操作，请在主机上操作";
 
 /** Refuses what a partner leaves to its host, also while the host is lost. */
 export function assertNotPartner(): void {

@@ -16,7 +16,7 @@ export function ImportDropZone({ paused, children }: ImportDropZoneProps) {
   const { isDragOver, dropProps } = useFileDrop((files) => {
     if (paused) return;
     if (canRemoteImport()) useImportWorkbench.getState().ingestFiles(files);
-    else toastError("当前为远程只读模式，主机未开放远程入库能力");
+    else toastError("协作模式下暂时不能入库：连不上主机，或主机的 Gravomi 版本太旧");
   });
 
   return (

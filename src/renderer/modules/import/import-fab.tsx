@@ -28,7 +28,11 @@ export function ImportFab() {
       ref={ref}
       type="button"
       aria-label="图片入库"
-      title={isEnabled ? hintOf(progress, draftCount) : "当前为远程只读模式，主机未开放远程入库能力"}
+      title={
+        isEnabled
+          ? hintOf(progress, draftCount)
+          : "协作模式下暂时不能入库：连不上主机，或主机的 Gravomi 版本太旧"
+      }
       disabled={!isEnabled}
       className={clsx(
         "button button-primary absolute right-5 bottom-16 z-20 size-14 rounded-full shadow-floating disabled:bg-gray-700",

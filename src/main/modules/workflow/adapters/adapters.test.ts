@@ -178,7 +178,7 @@ describe("the import node", () => {
     expect(await errorWith(target)).toMatch(/^全部 1 张入库失败：./);
     await makeImages(source, 1);
     useRemoteLibrary();
-    expect(await errorWith(target)).toBe("远程模式下不可执行该操作，请在主机上操作");
+    expect(await errorWith(target)).toBe("协作模式下不能执行该操作，请在主机上操作");
     expect(archived()).toBe(0);
   });
 });

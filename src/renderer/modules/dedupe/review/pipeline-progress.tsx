@@ -2,10 +2,10 @@ import type { DedupeStage, DedupeStageStats } from "@shared/types";
 
 const STAGES: [DedupeStage, string][] = [
   ["SCANNING", "扫描"],
-  ["HASHING", "SHA"],
-  ["PERCEPTUAL_HASH", "pHash"],
-  ["EMBEDDING", "CLIP"],
-  ["SELF_CLUSTER", "聚类"],
+  ["HASHING", "找相同文件"],
+  ["PERCEPTUAL_HASH", "比构图"],
+  ["EMBEDDING", "识别画面"],
+  ["SELF_CLUSTER", "归组"],
   ["GALLERY_MATCH", "图库比对"],
   ["BUILDING_RESULT", "结果"],
 ];
