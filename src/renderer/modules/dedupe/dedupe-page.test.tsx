@@ -22,6 +22,8 @@ let api: ReturnType<typeof installFakeApi>;
 
 beforeEach(() => {
   useReviewStore.setState(useReviewStore.getInitialState());
+  // Each test counts its tasks from 1 again.
+  useTaskStore.setState({ tasks: {}, results: {} });
   window.location.hash = "/dedupe";
 });
 
