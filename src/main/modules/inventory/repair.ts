@@ -6,7 +6,7 @@ import { basename, dirname } from "node:path";
 import { readFolderIfThere } from "@main/lib/folder";
 import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
 import { embeddingService } from "@main/services/embedding";
-import { type ImageLiteRow, ingestRepository } from "@main/services/ingest";
+import { type ImageFileRow, type ImageLiteRow, ingestRepository } from "@main/services/ingest";
 import { resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
@@ -83,7 +83,7 @@ export async function repairThumbnails(
 }
 
 /** Null for a record whose store or category is unknown. */
-export function thumbnailLocator(root: string): (record: ImageLiteRow) => string | null {
+export function thumbnailLocator(root: string): (record: ImageFileRow) => string | null {
   const { stores, categories } = ingestRepository.listEntityCodes();
   const storeCodes = new Map(stores.map(({ id, code }) => [id, code]));
   const categoryCodes = new Map(categories.map(({ id, code }) => [id, code]));

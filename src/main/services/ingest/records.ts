@@ -38,6 +38,8 @@ export interface SlotOccupant {
 
 export interface ImageFileRow {
   id: number;
+  store_id: number;
+  category_id: number;
   name: string;
   file_path: string;
   file_hash: string;
@@ -45,8 +47,6 @@ export interface ImageFileRow {
 }
 
 export interface ImageLiteRow extends ImageFileRow {
-  store_id: number;
-  category_id: number;
   group_id: number;
   seq: number;
   original_filename: string;

@@ -26,6 +26,9 @@ type HierarchyRow = ArchiveHierarchy["group"] & {
 
 type Slot = [storeId: number, categoryId: number, groupId: number, seq: number];
 
+/** Of an `ImageFileRow`. */
+const FILE_COLUMNS = "id, store_id, category_id, name, file_path, file_hash, size_bytes";
+
 /** The records of archived images and their home placements. Files are the callers' business. */
 class IngestRepository {
   private readonly vectorStore: VectorStore;
@@ -137,9 +140,7 @@ class IngestRepository {
 
   findById(id: number): ImageFileRow | undefined {
     return this.dbService.connection
-      .prepare<[number], ImageFileRow>(
-        "SELECT id, name, file_path, file_hash, size_bytes FROM images WHERE id = ?",
-      )
+      .prepare<[number], ImageFileRow>(`SELECT ${FILE_COLUMNS} FROM images WHERE id = ?`)
       .get(id);
   }
 
@@ -169,9 +170,7 @@ class IngestRepository {
   /** Older versions on Windows stored backslashes. */
   findByPath(relPath: string): ImageFileRow | undefined {
     return this.dbService.connection
-      .prepare<[string, string], ImageFileRow>(
-        "SELECT id, name, file_path, file_hash, size_bytes FROM images WHERE file_path IN (?, ?)",
-      )
+      .prepare<[string, string], ImageFileRow>(`SELECT ${FILE_COLUMNS} FROM images WHERE file_path IN (?, ?)`)
       .get(relPath, relPath.replaceAll("/", "\\"));
   }
 
@@ -202,7 +201,7 @@ class IngestRepository {
   findByScopeSeq(...slot: Slot): ImageFileRow | undefined {
     return this.dbService.connection
       .prepare<Slot, ImageFileRow>(`
-        SELECT id, name, file_path, file_hash, size_bytes FROM images
+        SELECT ${FILE_COLUMNS} FROM images
         WHERE store_id = ? AND category_id = ? AND group_id = ? AND seq = ?`)
       .get(...slot);
   }
