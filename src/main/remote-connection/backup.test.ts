@@ -267,6 +267,16 @@ describe("the next start", () => {
     expect([wholeLibrary(), (await request("remote:status")).mode]).toEqual([own, "local"]);
   });
 
+  it("lets go of the host while a task still runs", async () => {
+    await connect();
+    await occupyLane();
+
+    await restart();
+    await request("remote:disconnect");
+
+    expect([wholeLibrary(), (await request("remote:status")).mode]).toEqual([own, "local"]);
+  });
+
   it("restores when the host is away, and tells the first page that listens", async () => {
     await connect();
     await host.stop();

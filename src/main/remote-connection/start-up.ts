@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { setTimeout as sleep } from "node:timers/promises";
 import { connectionState as state } from "@main/services/connection-state";
 import { logError, logInfo, logWarn } from "@main/services/logger";
@@ -90,7 +91,8 @@ function resumeConnection(saved: RemoteConnectParams): Promise<void> {
 
 /** Earlier start-up steps may have begun tasks, which are no reason to give up the host. */
 async function joinWhenIdle(saved: RemoteConnectParams, signal: AbortSignal): Promise<void> {
-  await taskManager.waitForLane();
+  signal.throwIfAborted();
+  await Promise.race([taskManager.waitForLane(), once(signal, "abort")]);
   try {
     await join(saved, signal);
   } catch (error) {
