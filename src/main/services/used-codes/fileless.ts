@@ -1,34 +1,40 @@
 // Some codes leave no file in the library: those of reuses, and those of designs that were purged from the
 // trash. The library keeps the last number of each of their groups in a file of its own.
 
+import { readFileSync } from "node:fs";
 import { writeFileAtomicallySync } from "@main/lib/files";
-import { readStoredFields } from "@main/lib/stored-json";
+import { storedRecord } from "@main/lib/stored-json";
 import type { ArchiveHierarchy } from "@main/services/ingest";
-import { libraryService, ownLibraryFile } from "@main/services/library";
+import { entryAt, libraryService, ownLibraryFile } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { leavesRoom } from "@main/services/seq";
 import { errorMessage } from "@shared/errors";
 import { codePrefixOf, splitItemCode } from "./code-prefix";
 
 export function highestFilelessSeq(root: string, target: ArchiveHierarchy): number {
-  return seqIn(readStoredFields(pathIn(root)), codePrefixOf(target));
+  return seqIn(readCounts(pathIn(root)), codePrefixOf(target));
 }
 
 /** Anything but an item code is passed over. */
 export function rememberFilelessCodes(itemCodes: readonly string[]): void {
   if (itemCodes.length === 0 || !libraryService.isConfigured()) return;
   const path = pathIn(libraryService.root());
-  const counts = readStoredFields(path);
-  for (const itemCode of itemCodes) {
-    const { prefix, seq } = splitItemCode(itemCode) ?? {};
-    if (prefix && seq) counts[prefix] = Math.max(seq, seqIn(counts, prefix));
-  }
   try {
     libraryService.existingRoot();
+    const counts = readCounts(path);
+    for (const itemCode of itemCodes) {
+      const { prefix, seq } = splitItemCode(itemCode) ?? {};
+      if (prefix && seq) counts[prefix] = Math.max(seq, seqIn(counts, prefix));
+    }
     writeFileAtomicallySync(path, JSON.stringify(counts));
   } catch (error) {
     logWarn("MAIN", `[library] 编号记录写入失败 ${path}: ${errorMessage(error)}`);
   }
+}
+
+/** Fails while another program holds the file: read as empty, it would be overwritten. */
+function readCounts(path: string): Record<string, unknown> {
+  return storedRecord(entryAt(path) ? readFileSync(path, "utf8") : null) ?? {};
 }
 
 function seqIn(counts: Record<string, unknown>, prefix: string): number {
