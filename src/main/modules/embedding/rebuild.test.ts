@@ -434,6 +434,7 @@ describe("the automatic rebuild", () => {
 
     const { started, taskId } = autoRebuildIfStale("test");
     expect([started, autoRebuildIfStale("test")]).toEqual([true, { started: false, taskId }]);
+    expect(assertVectorsAgree).toThrow("图库正在重新识别");
 
     await freeLane();
     await taskEnd(taskId!);

@@ -1,5 +1,5 @@
 import { connectionState, holdsHostCopy } from "@main/services/connection-state";
-import { getStoredSpace, getVectorSpaceStatus } from "@main/services/embedding";
+import { getStoredSpace, getVectorSpaceStatus, withdrawSpecVersion } from "@main/services/embedding";
 import { logInfo } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
 import { RebuildVectorsTask } from "./rebuild";
@@ -13,6 +13,8 @@ export function autoRebuildIfStale(reason: string): { started: boolean; taskId: 
     return { started: false, taskId: rebuildTaskId };
   }
 
+  // Also of a library that never said which model made its vectors: it was another one.
+  withdrawSpecVersion();
   const { taskId } = taskManager.submit(new RebuildVectorsTask(false));
   const change = `${storedSpecVersion ?? "(空)"} → ${specVersion}`;
   logInfo("MAIN", `[embedding] ${reason}：图库向量规格 ${change}，已自动提交全量重建 ${taskId}`);
