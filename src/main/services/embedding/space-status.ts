@@ -31,5 +31,7 @@ export function assertVectorsAgree(): void {
     rebuildTaskId
       ? "更换识别组件后，图库正在重新识别，完成后才能比对图片"
       : "更换识别组件后，图库还没有全部重新识别，暂时不能比对图片。重新打开软件会自动继续，做一次「图库去重」也会补完",
+    // Each opened design asks for suggestions.
+    { quietLog: true },
   );
 }
