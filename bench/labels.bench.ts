@@ -2,6 +2,7 @@ import { installTestShell } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { galleryRepository } from "@main/modules/gallery";
 import { aiClear, aiSuggest, LabelTask } from "@main/modules/labels/labeller";
+import { bumpLibraryGeneration } from "@main/services/library-generation";
 import type { AiRunRequest } from "@shared/types";
 import { buildBigLibrary } from "./big-library";
 import { heading, report, reportLongRun, reportTime } from "./tools";
@@ -41,6 +42,7 @@ const soldId = teach("出单", everyFiftieth);
 await reportLongRun("first suggestions, 401 labels, one of 2,000 examples", suggest);
 await reportRun("run over 2,000 with the same labels", { ids: imageIds.slice(0, 2000) });
 galleryRepository.setImagesLabels([7], [soldId]);
+bumpLibraryGeneration();
 await reportLongRun("suggestions after another example was added", suggest);
 await reportLongRun("clearing all those links", aiClear);
 
