@@ -163,6 +163,26 @@ describe("short writes", () => {
     expect(manager.isBusy()).toBe(false);
   });
 
+  it("wait for a task of hours to let them pass, also when it has just begun again", async () => {
+    const written = vi.fn();
+    let batches = 0;
+    const { promise } = submit(async (ctx) => {
+      for (; batches < 20; ctx.letOthersPass()) {
+        batches++;
+        await yieldToEventLoop();
+      }
+    }, "rebuild-vectors");
+    while (batches < 2) await yieldToEventLoop();
+
+    await manager.runExclusively(written);
+    await yieldToEventLoop();
+    await manager.runExclusively(written);
+
+    expect([written.mock.calls.length, batches < 20]).toEqual([2, true]);
+    await promise;
+    expect(batches).toBe(20);
+  });
+
   it("hold a task back, also one that begins just as the last has ended", async () => {
     const [first, second] = [gate(), gate()];
     const writes = manager

@@ -18,8 +18,8 @@ export interface TaskContext {
   throwIfCancelled(): void;
   isCancelled(): boolean;
   /**
-   * For a run of hours that goes on where it was: while other tasks wait, it throws. The task then queues up
-   * behind them, and `run` is called again in its turn.
+   * For a run of hours that goes on where it was: while other tasks or short writes wait, it throws. The task then
+   * queues up behind them, and `run` is called again in its turn.
    */
   letOthersPass(): void;
 }
