@@ -1,6 +1,6 @@
 // What replacing, deleting and exporting have in common.
 
-import { assertLocalLibrary } from "@main/services/connection-state";
+import { assertOwnRecords } from "@main/services/connection-state";
 import { takeOutOfTrash } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
@@ -15,7 +15,7 @@ export const inTurn = limitConcurrency(1);
 
 /** Under the path of a host's record, this machine may keep another design. */
 export function requireRoot(): string {
-  assertLocalLibrary();
+  assertOwnRecords();
   const root = localRoot();
   if (!root) throw new Error("未配置图库根目录");
   return root;

@@ -14,7 +14,8 @@ import { request } from "@kit/shell";
 import { occupyLane } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { readTree, systemError, type Tree, writeTree } from "@kit/tree";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { connectionState } from "@main/services/connection-state";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { registerTrashIpc } from "./ipc";
 
 vi.mock("node:fs", { spy: true });
@@ -88,6 +89,14 @@ describe("listing", () => {
     expect(await request("trash:list", {})).toEqual({ entries: [], total: 0, totalBytes: 0, hasMore: false });
     await expect(request("trash:restore", { ids: [] })).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
     await expect(request("trash:purge", { all: true })).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
+  });
+
+  it("answers while another computer has the library, when purging is refused", async () => {
+    connectionState.libraryOpenOn = "店长";
+    onTestFinished(() => void Object.assign(connectionState, { libraryOpenOn: null }));
+
+    expect(await request("trash:list", {})).toMatchObject({ total: 0 });
+    await expect(request("trash:purge", { all: true })).rejects.toThrow("「店长」");
   });
 });
 

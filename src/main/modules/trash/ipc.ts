@@ -1,5 +1,5 @@
 import { ipcHandle } from "@main/ipc";
-import { assertLocalLibrary } from "@main/services/connection-state";
+import { assertOwnRecords } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import {
   libraryService,
@@ -19,7 +19,7 @@ import type { TrashPurgeResult } from "@shared/types";
 
 export function registerTrashIpc(): void {
   ipcHandle("trash:list", (query) => {
-    assertLocalLibrary();
+    assertOwnRecords();
     // With the drive unplugged, the trash would look empty.
     return listTrash(libraryService.existingRoot(), query ?? {});
   });

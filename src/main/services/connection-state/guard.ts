@@ -17,6 +17,11 @@ export function assertLocalLibrary(): void {
   if (libraryOpenOn !== null) {
     throw new AppError("E_STATE", `图库正在电脑「${libraryOpenOn}」上使用，这里暂时只能查看`);
   }
+  assertOwnRecords();
+}
+
+/** `assertLocalLibrary` for what only reads the library's files. */
+export function assertOwnRecords(): void {
   if (!holdsHostCopy()) return;
   const isRestoreOwed = connectionState.snapshotActive && !connectionState.current;
   throw new AppError(

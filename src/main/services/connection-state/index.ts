@@ -5,5 +5,5 @@ export {
   type RemoteConnection,
   status,
 } from "./connection";
-export { assertLocalLibrary, assertNotPartner, holdsHostCopy } from "./guard";
+export { assertLocalLibrary, assertNotPartner, assertOwnRecords, holdsHostCopy } from "./guard";
 export { uploadedOriginals } from "./uploaded-originals";

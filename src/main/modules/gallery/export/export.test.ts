@@ -4,9 +4,10 @@ import { openTestDb, useLibraryRoot } from "@kit/db";
 import { fillDiskDuringNextCopy } from "@kit/full-disk";
 import { tempDir } from "@kit/temp";
 import { readTree, writeTree } from "@kit/tree";
+import { connectionState } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { settingsService } from "@main/services/settings";
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import * as gallery from "../repository";
 
 vi.mock("node:fs/promises", { spy: true });
@@ -52,7 +53,9 @@ it.each([{ storeId: 2, categoryId: 2, groupId: 2 }, { storeId: 2 }])(
   },
 );
 
-it("exports by name, over an earlier copy", async () => {
+it("exports by name, over an earlier copy, and while another computer has the library", async () => {
+  connectionState.libraryOpenOn = "店长";
+  onTestFinished(() => void Object.assign(connectionState, { libraryOpenOn: null }));
   writeTree(outputDir, { "A_T_000001.png": "earlier" });
 
   const result = await gallery.exportImages({
