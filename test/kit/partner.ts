@@ -5,6 +5,7 @@ import { registerRemoteIpc, stopRemoteHealthCheck } from "@main/remote-connectio
 import { encodeSnapshot } from "@main/server-host/encode-snapshot";
 import { connectionState } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
+import { closeLibrary } from "@main/services/library";
 import type { ServerAppDeps } from "@server/index";
 import { SNAPSHOT_TABLE_NAMES } from "@shared/api";
 import { afterTest } from "./cleanup";
@@ -16,7 +17,10 @@ import { randomVector } from "./vectors";
 export function usePartner(rows?: TestRows): void {
   openTestDb(rows);
   registerRemoteIpc();
-  afterTest(forgetConnectionState);
+  afterTest(async () => {
+    forgetConnectionState();
+    await closeLibrary();
+  });
 }
 
 /** What the end of the process does. */
@@ -27,6 +31,7 @@ export function forgetConnectionState(): void {
     disconnected: false,
     lastError: null,
     snapshotActive: false,
+    libraryOpenOn: null,
   });
 }
 

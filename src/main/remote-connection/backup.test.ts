@@ -1,13 +1,13 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import * as fs from "node:fs/promises";
 import { join } from "node:path";
-import { insertRows, rowsOf } from "@kit/db";
+import { insertRows, rowsOf, useLibraryRoot } from "@kit/db";
 import { fillDiskDuringNextWrite } from "@kit/full-disk";
 import { backupFiles, forgetConnectionState, hostLibrary, usePartner, wholeLibrary } from "@kit/partner";
 import { request, testShell } from "@kit/shell";
 import { serveStandIn } from "@kit/stand-in-host";
 import { gate, occupyLane } from "@kit/tasks";
-import { systemError } from "@kit/tree";
+import { systemError, writeTree } from "@kit/tree";
 import { randomVector } from "@kit/vectors";
 import { ImportTask } from "@main/modules/import";
 import { encodeSnapshot } from "@main/server-host/encode-snapshot";
@@ -265,6 +265,17 @@ describe("the next start", () => {
     await asked.opened;
     await request("remote:disconnect");
     expect([wholeLibrary(), (await request("remote:status")).mode]).toEqual([own, "local"]);
+  });
+
+  it("sees at once who has opened its library meanwhile", async () => {
+    const root = useLibraryRoot();
+    await connect();
+    const mark = JSON.stringify({ computer: "店长", time: Date.now() });
+    writeTree(root, { ".gravomi-library/open-0123456789ab.json": mark });
+
+    await request("remote:disconnect");
+
+    expect(assertLocalLibrary).toThrow("图库正在电脑「店长」上使用");
   });
 
   it("lets go of the host while a task still runs", async () => {

@@ -2,6 +2,7 @@
 
 import { ipcEvents } from "@main/ipc";
 import { type RemoteConnection, connectionState as state, status } from "@main/services/connection-state";
+import { openLibrary } from "@main/services/library";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
 import { taskManager } from "@main/services/task";
 import type { RemoteConnectParams, RemoteStatus } from "@shared/api";
@@ -95,7 +96,10 @@ export function restoreBackupManually(): Promise<RemoteStatus> {
 
 /** A task need not have ended for this: none that writes the library can run on a host's copy. */
 export async function restoreOwnLibrary(reason: string): Promise<void> {
-  if (hasSomethingToRestore()) await taskManager.runAlone(() => restoreLocalData(reason));
+  if (!hasSomethingToRestore()) return;
+  await taskManager.runAlone(() => restoreLocalData(reason));
+  // Another computer may have begun to write the folder while it lay idle here.
+  await openLibrary();
 }
 
 /** Also breaks off the pulls that are under way or waiting. */
