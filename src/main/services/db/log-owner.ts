@@ -23,8 +23,9 @@ export function claimLog(database: Database.Database): void {
   disclaimLog(path);
   const number = randomInt(1, 2 ** 31);
   database.pragma(`user_version = ${number}`);
-  database.pragma("wal_checkpoint(TRUNCATE)");
-  writeFileSync(secondFile(path), String(number));
+  // While another program reads the file, the number stays in the log.
+  const isWritten = database.pragma("wal_checkpoint(TRUNCATE)", { simple: true }) === 0;
+  if (isWritten) writeFileSync(secondFile(path), String(number));
 }
 
 /** For an orderly end, which leaves no log. */
