@@ -1,3 +1,4 @@
+import { hasLongRequestUnderWay } from "@renderer/lib/requests/invoke";
 import { hasImportDraft } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
 import { isPageInUse, usePageDirtyStore } from "@renderer/stores/page-dirty-store";
@@ -33,7 +34,7 @@ export function isPageDirty(id: ModuleId): boolean {
 /** Whether reloading the window now would lose something. */
 export function hasUnsavedWork(): boolean {
   const isAnyMarked = Object.values(usePageDirtyStore.getState().dirty).includes(true);
-  return isAnyMarked || moduleRegistry.list().some(({ id }) => isPageDirty(id));
+  return isAnyMarked || hasLongRequestUnderWay() || moduleRegistry.list().some(({ id }) => isPageDirty(id));
 }
 
 /** The pages of the tools work on files of this machine, whichever library is in use. */

@@ -17,7 +17,6 @@ const LONG_REQUESTS: readonly IpcChannel[] = [
   "risk:package-export",
   "remote:upload-file",
   "remote:download-files",
-  "labels:ai-run",
   "embedding:download-model-file",
   "superres:download-model",
   "removebg:download-model",

@@ -1,12 +1,9 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { type FolderSetting, recallFolder, rememberFolder } from "@renderer/lib/requests/remembered-folder";
-import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { IpcArgs } from "@shared/ipc";
 import type { FileFailure } from "@shared/types";
-
-const EXPORT_MARK = "gallery:export";
 
 interface ExportRequest {
   images: Omit<IpcArgs<"images:export">[0], "outputDir">;
@@ -38,10 +35,7 @@ export async function exportCopies({
   const folder = await invoke("dialog:pick-folder", { title, defaultPath });
   if (!folder) return null;
 
-  // It can take minutes, and the window would close over it.
-  setPageDirty(EXPORT_MARK, true);
-  const copying = (isPartnerMachine() ? copyFromHost : copyHere)(images, folder);
-  const outcome = await copying.finally(() => setPageDirty(EXPORT_MARK, false));
+  const outcome = await (isPartnerMachine() ? copyFromHost : copyHere)(images, folder);
   await rememberFolder(folderSetting, folder);
   return outcome;
 }

@@ -1,8 +1,9 @@
 import { clickButtons } from "@kit/clicks";
 import { type FakeHandlers, installFakeApi } from "@kit/fake-api";
 import { holdReplies } from "@kit/held-replies";
+import { holdsUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { ZERO_BLEED } from "@shared/constants";
-import { act, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import { CategoriesTreePage } from "./categories-tree-page";
 
@@ -91,4 +92,11 @@ it("drops what was typed only when asked to, and then saves nothing of it", asyn
   await clickButtons("保存");
   expect(api.sent("stores:update")).toMatchObject([{ name: "海风" }]);
   expect(api.sent("entity-prompts:create")).toEqual([]);
+});
+
+it("still counts a half-written prompt as unsaved when another page is open", async () => {
+  await openTree({});
+  type("提示词内容", "vintage");
+  cleanup();
+  expect(holdsUnsavedWork()).toBe(true);
 });

@@ -1,6 +1,7 @@
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
+import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { toastFailure, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { ArchiveLevel, EntityPrompt } from "@shared/types";
@@ -20,6 +21,14 @@ export const NO_TEXTS: PromptTexts = { title: "", content: "" };
 
 /** What has been typed and not stored, by node key. It waits while other nodes and pages are shown. */
 const useDrafts = create<Record<string, Drafts | undefined>>(() => ({}));
+
+useDrafts.subscribe((all) => {
+  const texts = Object.values(all).flatMap((drafts = {}) => Object.values(drafts));
+  setPageDirty(
+    "settings:prompts",
+    texts.some((draft) => draft && !shallow(draft, NO_TEXTS)),
+  );
+});
 
 const beingStored = new Map<PromptTexts, Promise<void>>();
 
