@@ -50,7 +50,7 @@ export class OutputFolder {
     return OutputFolder.at(dir, inputPaths);
   }
 
-  /** Only to look: the folder need not exist. */
+  /** Creates nothing: for a look before the run, and for what is done over after it. */
   static async at(dir: string, inputPaths: readonly string[]): Promise<OutputFolder> {
     const realInputPaths = new FilenameSet();
     const inputDirs = new FilenameSet();

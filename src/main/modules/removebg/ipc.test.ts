@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { BLACK_INK, DESIGNS, drawDesign, makeDesign, WHITE_LETTERING } from "@kit/designs";
@@ -219,6 +219,16 @@ describe("retuning", () => {
 
     expect(await preview(path, 0)).toMatch(/^data:image\/png;base64,/);
     await vi.waitFor(() => expect(masks()).toEqual(["0.mask"]));
+  });
+
+  it("makes no new folder for one result when that of the batch was renamed", async () => {
+    const path = await print("a.png");
+    const { outputDir } = await runTask(batch({ paths: [path] }));
+    renameSync(outputDir, `${outputDir}-moved`);
+
+    const save = { srcPath: path, maskIndex: 0, tune: CLEAR, outputName: "a_cutout.png" };
+    await expect(request("removebg:retune-save", save)).rejects.toThrow("输出目录已被改名、移动或删除");
+    expect(existsSync(outputDir)).toBe(false);
   });
 
   it("saves over its own result, but onto no source and no other result", async () => {

@@ -33,7 +33,7 @@ export async function saveRetune(request: SaveRequest): Promise<{ outputName: st
   const otherResults = batch.outputs
     .filter((written) => written.maskIndex !== maskIndex)
     .map(({ outputName }) => join(outputDir, outputName));
-  const output = await OutputFolder.open(outputDir, [...batch.paths, ...otherResults]);
+  const output = await OutputFolder.at(outputDir, [...batch.paths, ...otherResults]);
   const stem = sanitizeFilename(request.outputName.replace(/\.(png|jpe?g)$/i, ""));
   const outputName = output.claim(stem, `.${cutoutFormat(tune)}`);
   batch.outputs.push({ outputName, maskIndex });

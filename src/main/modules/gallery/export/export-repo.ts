@@ -1,7 +1,7 @@
 import { dbService } from "@main/services/db";
 import { type Scope, scopeCondition } from "../placed-images";
 
-export interface ExportEntry {
+interface ExportEntry {
   exportName: string;
   /** Null when no image has the name. */
   filePath: string | null;
