@@ -29,6 +29,13 @@ export function useIsPartnerMachine(): boolean {
   return useRemoteStore((state) => isPartnerMachine(state.status));
 }
 
+/** For controls of work that a partner leaves to its host, or for a fieldset around them. */
+export function useHostOnly() {
+  return useIsPartnerMachine() && HOST_ONLY;
+}
+
+const HOST_ONLY = { disabled: true, title: "协作模式下请在主机上操作" };
+
 /** The address of the host on whose library this machine works. */
 export function useHostUrl(): string | undefined {
   return useRemoteStore(({ status }) => (isPartnerMachine(status) && status?.baseUrl) || undefined);

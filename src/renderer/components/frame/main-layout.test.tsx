@@ -151,13 +151,13 @@ describe("a guard", () => {
 
 describe("the sidebar", () => {
   it.each([
-    [remoteStatus("local"), ["素材清理dedupeinfringement"]],
-    [remoteStatus("remote", ["write.dedupe"]), ["素材清理dedupe"]],
-    [remoteStatus("disconnected", ["write.import"]), []],
-  ])("groups the modules that mode $mode may use", async (status, cleanup) => {
+    [remoteStatus("local"), ["素材清理dedupeinfringement", "图片加工convert", "我的图库gallerylabels"]],
+    [remoteStatus("remote", ["write.dedupe"]), ["素材清理dedupe", "图片加工convert", "我的图库gallery"]],
+    [remoteStatus("disconnected", ["write.import"]), ["图片加工convert", "我的图库gallery"]],
+  ])("groups the modules that mode $mode may use", async (status, sections) => {
     await openWindow();
     await setStatus(status);
-    expect(sidebarEntries()).toEqual(["home", ...cleanup, "图片加工convert", "我的图库gallerylabels"]);
+    expect(sidebarEntries()).toEqual(["home", ...sections]);
   });
 
   it("closes a module until its capability arrives", async () => {
@@ -212,6 +212,7 @@ describe("on a partner machine", () => {
     ["dedupe", [], "gallery"],
     ["dedupe", ["write.dedupe"], "dedupe"],
     ["infringement", ["write.dedupe"], "home"],
+    ["labels", ["write.dedupe"], "home"],
   ])("the page %s with the host's features %j leads to %s", async (page, features, shown) => {
     await openWindow(`#/${page}`);
     await setStatus(remoteStatus("remote", features));

@@ -2,6 +2,7 @@ import { Button, TextField } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
 import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useHostOnly } from "@renderer/stores/remote-store";
 import { toastFailure } from "@renderer/stores/toast-store";
 import { GROUP_CODE_RULE } from "@shared/structure-names";
 import type { GroupWithCount } from "@shared/types";
@@ -28,6 +29,7 @@ export function GroupChoice(props: GroupChoiceProps) {
   const [step, setStep] = useState<"choosing" | "typing" | "creating">("choosing");
   const [draft, setDraft] = useState(EMPTY_DRAFT);
   const select = useRef<HTMLSelectElement>(null);
+  const onHostOnly = useHostOnly();
   const hasPlace = storeId !== null && categoryId !== null;
 
   function closeForm(): void {
@@ -75,7 +77,7 @@ export function GroupChoice(props: GroupChoiceProps) {
         value={groupId}
         onChange={onChange}
       />
-      <Button disabled={!hasPlace} onClick={() => setStep("typing")}>
+      <Button disabled={!hasPlace} onClick={() => setStep("typing")} {...onHostOnly}>
         + 新建
       </Button>
     </>

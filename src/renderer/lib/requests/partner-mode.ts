@@ -32,10 +32,12 @@ export function watchConnection(): () => void {
   };
 }
 
+const HOST_ONLY_PAGES: Route[] = ["infringement", "labels"];
+
 /** Where a partner machine goes instead of a page that it cannot use; null when it can. */
 export function partnerRedirect(route: Route, status: RemoteStatus | null): Route | null {
   if (route === "dedupe" && !remoteHasFeature(LAN_FEATURES.writeDedupe, status)) return "gallery";
-  if (route === "infringement" && isPartnerMachine(status)) return "home";
+  if (HOST_ONLY_PAGES.includes(route) && isPartnerMachine(status)) return "home";
   return null;
 }
 

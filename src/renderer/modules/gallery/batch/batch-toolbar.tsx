@@ -1,6 +1,7 @@
 import { useKeepToastsAbove } from "@renderer/components/pinned-bar";
 import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { useHostOnly } from "@renderer/stores/remote-store";
 import type { ImageListItem } from "@shared/types";
 import { X } from "lucide-react";
 import { TRASH_HINT } from "../image-changes";
@@ -18,6 +19,7 @@ interface BatchToolbarProps {
 
 export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolbarProps) {
   const isEmpty = ops.ids.length === 0;
+  const onHostOnly = useHostOnly();
   const ref = useKeepToastsAbove<HTMLDivElement>();
 
   return (
@@ -34,6 +36,7 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
         hint="给已勾选的图片打标签（手动打标，同时作为 AI 打标的示例）"
         disabled={isEmpty}
         onClick={() => ops.setDialog("label")}
+        {...onHostOnly}
       >
         打标签
       </Action>
@@ -56,6 +59,7 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
         hint="标记下架：图库中半透明显示，不删除文件，随时可恢复上架"
         disabled={isEmpty}
         onClick={() => ops.setDialog("unavailable")}
+        {...onHostOnly}
       >
         标记下架
       </Action>
@@ -64,6 +68,7 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
         hint={`删除所选图片：归档文件移入回收站${TRASH_HINT}，元信息和标签不保留`}
         disabled={isEmpty || ops.batchDeleting}
         onClick={() => ops.setDialog("delete")}
+        {...onHostOnly}
       >
         {ops.batchDeleting ? "删除中…" : "删除"}
       </Action>
@@ -94,9 +99,10 @@ function SelectAll({ pageItems, loading, selection }: Omit<BatchToolbarProps, "o
   );
 }
 
-function Action({ hint, ...props }: ButtonProps & { hint: string }) {
+/** A title, which says why it can't be used, takes the hint's place. */
+function Action({ hint, title = hint, ...props }: ButtonProps & { hint: string }) {
   return (
-    <Tooltip text={hint}>
+    <Tooltip text={title}>
       <Button size="sm" {...props} />
     </Tooltip>
   );

@@ -1,5 +1,5 @@
 import { Button, ConfirmDialog, Notice } from "@renderer/components/ui";
-import { useIsPartnerMachine } from "@renderer/stores/remote-store";
+import { useHostOnly } from "@renderer/stores/remote-store";
 import type { ImageDetail } from "@shared/types";
 import { DeletionLosses } from "../deletion-losses";
 import { TRASH_HINT } from "../image-changes";
@@ -16,7 +16,7 @@ interface DetailActionsProps {
 export function DetailActions({ detail, code, write, onDeleted }: DetailActionsProps) {
   const actions = useDetailActions(detail, code, write, onDeleted);
   const { question, ask } = actions;
-  const onHostOnly = useIsPartnerMachine() && { disabled: true, title: "协作模式下请在主机上操作" };
+  const onHostOnly = useHostOnly();
   const onCancel = () => ask(null);
 
   return (

@@ -1,4 +1,5 @@
 import { Button, ConfirmDialog, RemovableChip } from "@renderer/components/ui";
+import { useHostOnly } from "@renderer/stores/remote-store";
 import type { ImageDetail, ImageLabel, LabelSuggestion, LabelWithCount } from "@shared/types";
 import { type Dispatch, type SetStateAction, useState } from "react";
 import { LabelInput } from "./label-input";
@@ -24,7 +25,7 @@ export function DetailLabels({ detail, write, ...input }: DetailLabelsProps) {
   }
 
   return (
-    <section aria-label="标签" className="flex flex-col gap-2">
+    <fieldset aria-label="标签" className="flex min-w-0 flex-col gap-2" {...useHostOnly()}>
       <h3 className="font-semibold">标签</h3>
       <div className="flex min-h-6 flex-wrap items-center gap-1.5">
         {detail.labels.map((label) => (
@@ -44,7 +45,7 @@ export function DetailLabels({ detail, write, ...input }: DetailLabelsProps) {
         {`确认从这张图片移除标签「${toRemove?.name}」？`}
         {toRemove?.source === "ai" && "这是 AI 打上的标签，移除后 AI 会记住不再打错。"}
       </ConfirmDialog>
-    </section>
+    </fieldset>
   );
 }
 

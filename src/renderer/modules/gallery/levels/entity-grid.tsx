@@ -1,5 +1,6 @@
 import { Button, TextField } from "@renderer/components/ui";
 import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
+import { useHostOnly } from "@renderer/stores/remote-store";
 import { openSettings } from "@renderer/stores/ui-store";
 import type { ArchiveLevel } from "@shared/types";
 import { FolderOpen, Plus } from "lucide-react";
@@ -35,7 +36,7 @@ export function EntityGrid({ level, entities, onCreate, onOpenPrompts }: EntityG
           value={keyword}
           onChange={(event) => setEntityFilter(level, event.target.value)}
         />
-        <Button className="border-dashed" onClick={onCreate}>
+        <Button className="border-dashed" onClick={onCreate} {...useHostOnly()}>
           <Plus className="size-4" />
           创建{word}
         </Button>
@@ -89,16 +90,21 @@ function NoCards({
   onCreate: () => void;
 }) {
   const word = LEVEL_WORDS[level];
+  const onHostOnly = useHostOnly();
   return (
     <EmptyView
       icon={FolderOpen}
       title={keyword ? `未找到匹配「${keyword}」的${word}` : NOTHING_YET[level]}
       hint={level === "store" && "创建店铺与品类后，点击右下角按钮即可入库图片"}
     >
-      <Button variant="primary" onClick={onCreate}>
+      <Button variant="primary" onClick={onCreate} {...onHostOnly}>
         ＋ 创建{word}
       </Button>
-      {level === "store" && <Button onClick={() => openSettings("gallery", "structure")}>管理图库</Button>}
+      {level === "store" && (
+        <Button onClick={() => openSettings("gallery", "structure")} {...onHostOnly}>
+          管理图库
+        </Button>
+      )}
     </EmptyView>
   );
 }

@@ -32,7 +32,7 @@ export function MoreMenu({ compact, onOpenPanel, onOpenSummary }: MoreMenuAction
   return (
     <>
       <Menu trigger={trigger} style={{ width: 240 }}>
-        <MenuItem
+        <HostOnlyItem
           hint="用 CSV 按货号补产品 ID / 标题等"
           title={
             canMetaImport
@@ -43,22 +43,22 @@ export function MoreMenu({ compact, onOpenPanel, onOpenSummary }: MoreMenuAction
           onSelect={chooser.open}
         >
           {metaImporting ? "导入中…" : "批量补充元信息"}
-        </MenuItem>
+        </HostOnlyItem>
         <LastSummaryItem onOpen={onOpenSummary} />
-        <OwnDiskItem
+        <HostOnlyItem
           hint="检查磁盘文件夹与图库数据是否一致"
           title="全量扫描归档库，与数据库比对差异"
           onSelect={() => onOpenPanel({ kind: "inventory", focusPaths: [] })}
         >
           同步盘点
-        </OwnDiskItem>
-        <OwnDiskItem
+        </HostOnlyItem>
+        <HostOnlyItem
           hint="恢复误删或替换前的旧文件"
           title="查看已删除或替换前的旧文件，可恢复或彻底删除"
           onSelect={() => onOpenPanel({ kind: "trash" })}
         >
           回收站
-        </OwnDiskItem>
+        </HostOnlyItem>
         <MenuItem hint="货号、可搜图、已下架……是什么意思" onSelect={() => onOpenPanel({ kind: "glossary" })}>
           名词说明
         </MenuItem>
@@ -96,15 +96,16 @@ function LastSummaryItem({ onOpen }: { onOpen: (summary: ImportSummary) => void 
   );
 }
 
-interface OwnDiskItemProps {
+interface HostOnlyItemProps {
   hint: string;
   title: string;
+  disabled?: boolean;
   onSelect: () => void;
   children: string;
 }
 
-/** A tool that works on the library's folder, which a partner machine does not have. */
-function OwnDiskItem(props: OwnDiskItemProps) {
+/** A tool that changes the library itself, which a partner machine leaves to its host. */
+function HostOnlyItem(props: HostOnlyItemProps) {
   const refusal = `协作模式下请在主机操作${props.children}`;
   return useIsPartnerMachine() ? (
     <MenuItem {...props} disabled hint={refusal} title={refusal} />

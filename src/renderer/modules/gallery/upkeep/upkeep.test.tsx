@@ -196,7 +196,7 @@ describe("the trash", () => {
   });
 });
 
-it("leaves the inventory and the trash to the host, and the CSV entry to a category", () => {
+it("leaves to the host what changes its library", () => {
   installFakeApi();
   useRemoteStore.setState({ status: remoteStatus("remote") });
   render(<MoreMenu compact={false} onOpenPanel={() => {}} onOpenSummary={() => {}} />);
@@ -205,7 +205,7 @@ it("leaves the inventory and the trash to the host, and the CSV entry to a categ
 
   const disabled = screen.getAllByRole("menuitem").filter((item) => item.hasAttribute("data-disabled"));
   expect(disabled.map(({ title }) => title)).toEqual([
-    "进入具体品类后可用",
+    "协作模式下请在主机操作批量补充元信息",
     "协作模式下请在主机操作同步盘点",
     "协作模式下请在主机操作回收站",
   ]);
