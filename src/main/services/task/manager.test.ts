@@ -62,11 +62,13 @@ describe("the lane", () => {
       ctx.letOthersPass();
       return steps.length;
     }, "rebuild-vectors");
+    const next = submit((ctx) => ctx.letOthersPass(), "rebuild-vectors");
     const other = submit(() => steps.push("other"), "export");
 
     expect([await patient.promise, await other.promise]).toEqual([3, 2]);
+    await next.promise;
     expect(steps).toEqual(["patient", "other", "patient"]);
-    expect(statuses()).toEqual(["finished", "finished"]);
+    expect(statuses()).toEqual(["finished", "finished", "finished"]);
   });
 
   it("stores progress at most every half second, and the last of it with the end", async () => {

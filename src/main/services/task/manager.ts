@@ -255,7 +255,8 @@ export class TaskManager {
       },
       letOthersPass: () => {
         entry.isPatient = true;
-        const isQueued = ({ taskId, status }: TaskInfo) => taskId !== info.taskId && status === "running";
+        // Two runs of one kind would change places for ever.
+        const isQueued = ({ type, status }: TaskInfo) => type !== info.type && status === "running";
         if (this.writes.size > 0 || this.list().some(isQueued)) throw new TurnEndedError();
       },
     };
