@@ -307,7 +307,7 @@ it("calls no untried key usable, and says that the cloud is in use until the cho
   await stillInUse.waitFor({ state: "detached" });
 });
 
-it("connects to a host, offers no structure editor there, and returns to the own library", async () => {
+it("connects to a host, lacks no folder or recognition there, and returns to the own library", async () => {
   const [{ address }, app] = await Promise.all([startHost({ storeCodes: ["H"] }), startApp()]);
   await makeLibrary(app, { storeCodes: ["P"] });
   const page = await openPage(app, { hash: "#/settings" });
@@ -322,8 +322,12 @@ it("connects to a host, offers no structure editor there, and returns to the own
 
   await openView(page, "图库");
   expect(await page.getByRole("radio").allTextContents()).toEqual(["图库位置"]);
+  await openView(page, "状态总览");
+  await page.getByText("在主机「Gravomi」上").waitFor();
+  expect(await page.getByText("由主机完成").count()).toBe(2);
+  await page.getByText("2 个功能还没准备好").waitFor();
 
-  await openView(page, "多人协作");
+  await button(page, "查看连接").click();
   await button(page, "断开连接").click();
   await page.getByRole("dialog").getByRole("button", { name: "断开连接" }).click();
   await page.getByText("店铺 P").waitFor();

@@ -1,6 +1,7 @@
 import { TopBar } from "@renderer/components/top-bar";
-import { ListPlaceholder } from "@renderer/components/ui";
+import { ListPlaceholder, Notice } from "@renderer/components/ui";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { textModeCtx } from "@shared/label-terms";
 import type { Label } from "@shared/types";
 import { type ReactNode, useState } from "react";
@@ -23,6 +24,7 @@ export function LabelsPage() {
   const [isAiPanelOpen, setAiPanelOpen] = useState(false);
   const capability = useCapabilityStore(({ status }) => status?.embedding);
   const textMode = textModeCtx(capability);
+  const isPartner = useIsPartnerMachine();
 
   function showNewLabel({ id, name }: Label): void {
     changeQuery({ filter: "all", search: name, sort: "created-desc" });
@@ -34,6 +36,9 @@ export function LabelsPage() {
       <TopBar left="标签管理" />
       <div className="flex-1 overflow-y-auto [scrollbar-gutter:stable]">
         <div className="flex max-w-6xl flex-col gap-4 px-6 pt-4 pb-6">
+          {isPartner && (
+            <Notice tone="warning">已连接到主机：主机的标签不在这里显示，请在主机上查看和修改。</Notice>
+          )}
           <p className="text-xs text-gray-400">
             {
               "标签与「店铺→品类→分组」互不相干：分组管归档位置，标签管跨组属性。与画面无关的标签请设为「纯手动」；"

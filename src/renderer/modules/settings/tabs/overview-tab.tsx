@@ -12,7 +12,7 @@ import { attempt } from "@renderer/lib/requests/attempt";
 import { useModelCapability } from "@renderer/lib/requests/use-model-capability";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
 import { useLacksLibraryFolder } from "@renderer/stores/library-folder-store";
-import { isPartnerMachine, useRemoteStore } from "@renderer/stores/remote-store";
+import { isPartnerMachine, useIsPartnerMachine, useRemoteStore } from "@renderer/stores/remote-store";
 import { useRecognisesInCloud } from "@renderer/stores/settings-store";
 import { REMOVEBG_LICENCE_NOTE } from "@shared/constants";
 import type { AppSettings } from "@shared/types";
@@ -28,7 +28,9 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
   const { capability: removeBg } = useModelCapability("removebg:capability");
   const downloads = useComponentDownload();
   const capabilities = { embedding: status?.embedding, superres: status?.superRes, removebg: removeBg };
-  const missing = COMPONENT_KINDS.filter((kind) => !capabilities[kind]?.available);
+  // A partner's pictures are recognised by its host, which alone has a use for the component.
+  const hostKind = useIsPartnerMachine() ? "embedding" : null;
+  const missing = COMPONENT_KINDS.filter((kind) => kind !== hostKind && !capabilities[kind]?.available);
   const inCloud = {
     embedding: useRecognisesInCloud(),
     superres: status?.superRes.device === "cloud",
@@ -56,10 +58,11 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
             key={feature.moduleId}
             feature={feature}
             ready={!missing.includes(feature.kind)}
+            isOnHost={feature.kind === hostKind}
             isCloud={inCloud[feature.kind]}
             downloads={downloads}
           >
-            {feature.moduleId === "labels" && (
+            {feature.moduleId === "labels" && !hostKind && (
               <TextLabelling
                 ready={!!status?.embedding.textAvailable}
                 isCloud={inCloud.embedding}
@@ -160,13 +163,14 @@ function LibraryRow({ root, onNavigate }: { root: string; onNavigate: Navigate }
 interface FeatureCardProps {
   feature: Feature;
   ready: boolean;
+  isOnHost: boolean;
   isCloud: boolean;
   downloads: ComponentDownload;
   /** Beside the link, once the feature is ready. */
   children?: ReactNode;
 }
 
-function FeatureCard({ feature, ready, isCloud, downloads, children }: FeatureCardProps) {
+function FeatureCard({ feature, ready, isOnHost, isCloud, downloads, children }: FeatureCardProps) {
   const { busyKind, progress, download } = downloads;
   const isLoading = busyKind === feature.kind;
 
@@ -177,13 +181,7 @@ function FeatureCard({ feature, ready, isCloud, downloads, children }: FeatureCa
           <ModuleIcon icon={feature.moduleId} className="size-4 text-gray-500" />
           {feature.title}
         </h2>
-        {ready && isCloud ? (
-          <Badge>云端 · 密钥未经验证</Badge>
-        ) : (
-          <Badge tone={ready ? "success" : "warning"}>
-            {ready ? feature.readyText : feature.missingText}
-          </Badge>
-        )}
+        <StateBadge {...{ feature, ready, isOnHost, isCloud }} />
       </div>
       <p className="flex-1 text-xs text-gray-400">{feature.description}</p>
       {!ready && feature.kind === "removebg" && <Hint warning>{REMOVEBG_LICENCE_NOTE}</Hint>}
@@ -204,6 +202,12 @@ function FeatureCard({ feature, ready, isCloud, downloads, children }: FeatureCa
       )}
     </section>
   );
+}
+
+function StateBadge({ feature, ready, isOnHost, isCloud }: Omit<FeatureCardProps, "downloads" | "children">) {
+  if (isOnHost) return <Badge>由主机完成</Badge>;
+  if (!ready) return <Badge tone="warning">{feature.missingText}</Badge>;
+  return isCloud ? <Badge>云端 · 密钥未经验证</Badge> : <Badge tone="success">{feature.readyText}</Badge>;
 }
 
 function TextLabelling(props: { ready: boolean; isCloud: boolean; downloads: ComponentDownload }) {
