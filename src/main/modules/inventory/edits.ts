@@ -20,23 +20,32 @@ export async function takeOverEdits(
   for (const [index, { record, file }] of edited.entries()) {
     ctx.throwIfCancelled();
     ctx.progress(index, edited.length, `更新改过的图片 ${index + 1}/${edited.length}…`);
-    const path = join(root, file.relPath);
-    try {
-      const thumbnail = await thumbnailService.render(path);
-      const {
-        autoOrient: { width, height },
-        format,
-      } = await sharp(path).metadata();
-      // First, because the next scan recognises an edit by the record.
-      const thumbnailPath = thumbnailOf(record);
-      if (thumbnailPath) await thumbnailService.write(thumbnail, thumbnailPath);
-      const { relPath: filePath, hash, sizeBytes } = file;
-      ingestRepository.takeOverEdit(record.id, { filePath, hash, width, height, format, sizeBytes });
-      logInfo("MAIN", `[sync] 图片在文件夹中改过，已更新 ${record.name}`);
-    } catch (error) {
-      logWarn("MAIN", `[sync] 图片无法打开 ${file.relPath}: ${errorMessage(error)}`);
+    const picture = await openPicture(root, file.relPath);
+    if (!picture) {
       damaged.push(file.relPath);
+      continue;
     }
+    // First, because the next scan recognises an edit by the record. A full disk is no fault of the picture's.
+    const thumbnailPath = thumbnailOf(record);
+    if (thumbnailPath) await thumbnailService.write(picture.thumbnail, thumbnailPath);
+    const { relPath: filePath, hash, sizeBytes } = file;
+    ingestRepository.takeOverEdit(record.id, { filePath, hash, sizeBytes, ...picture.properties });
+    logInfo("MAIN", `[sync] 图片在文件夹中改过，已更新 ${record.name}`);
   }
   return { editedCount: edited.length - damaged.length, damaged };
+}
+
+async function openPicture(root: string, relPath: string) {
+  const path = join(root, relPath);
+  try {
+    const thumbnail = await thumbnailService.render(path);
+    const {
+      autoOrient: { width, height },
+      format,
+    } = await sharp(path).metadata();
+    return { thumbnail, properties: { width, height, format } };
+  } catch (error) {
+    logWarn("MAIN", `[sync] 图片无法打开 ${relPath}: ${errorMessage(error)}`);
+    return null;
+  }
 }

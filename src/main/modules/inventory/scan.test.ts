@@ -11,7 +11,7 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { readdir, writeFile } from "node:fs/promises";
 import { join, normalize, sep } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -130,6 +130,8 @@ describe("comparing disk and records", () => {
     const before = readFileSync(thumbnail);
     await makeImage(join(root, path), { seed: 9, width: 30, height: 20 });
 
+    vi.mocked(writeFile).mockRejectedValueOnce(systemError("ENOSPC"));
+    await expect(scan()).rejects.toThrow("ENOSPC");
     expect(await scan()).toMatchObject({ ...NO_DIFFERENCES, editedCount: 1, damaged: [] });
     expect(rowsOf(dbService, "images")).toMatchObject([
       { file_hash: await hashService.sha256(join(root, path)), width: 30, height: 20 },
@@ -223,7 +225,8 @@ describe("comparing disk and records", () => {
 
   it("sweeps the temporary files of an earlier run, and no others", async () => {
     const inTheMaking = tempPathBeside("_proxy/a.png").replaceAll(sep, "/");
-    const left = ["_proxy", "_thumbnails/A/T", ".incoming"].map((folder) => `${folder}/.${randomUUID()}.tmp`);
+    const folders = ["_proxy", "_thumbnails/A/T", ".incoming", ".gravomi-library"];
+    const left = folders.map((folder) => `${folder}/.${randomUUID()}.tmp`);
     writeTree(root, Object.fromEntries([...left, inTheMaking, "_covers/mine.tmp"].map((file) => [file, ""])));
 
     await scan();
@@ -280,6 +283,16 @@ describe("comparing disk and records", () => {
 
     rmSync(root, { recursive: true });
     await expect(scan()).rejects.toThrow(`图库根目录不存在: ${root}`);
+  });
+
+  it("does not call a library in order whose drive has gone during the scan", async () => {
+    await archiveDesign({ id: 1 });
+
+    const interrupted = runTask(new SyncTask(), {
+      onProgress: ({ message }) => message === "盘点完成" && rmSync(root, { recursive: true }),
+    });
+
+    await expect(interrupted).rejects.toThrow(`图库根目录不存在: ${root}`);
   });
 
   it("keeps the previous report when it is cancelled", async () => {

@@ -44,6 +44,8 @@ class SyncService {
     const vectors = await backfillVectors(root, away, ctx);
     const inPlace = records.filter(({ id }) => !away.has(id));
     const thumbsRepaired = await repairThumbnails(root, inPlace, ctx);
+    // A drive that went away meanwhile has hidden its files, and all would seem well.
+    libraryService.existingRoot();
     await sweepLeftovers(root);
     await proxyService.sweep(root, (hashStart) => ingestRepository.hasHashFrom(hashStart));
     return {

@@ -10,6 +10,7 @@ import { logWarn } from "@main/services/logger";
 import { AppError, errorCode, errorMessage } from "@shared/errors";
 import { RESERVED_FOLDERS } from "./file-kinds";
 import { otherComputersIn } from "./other-computers";
+import { OWN_FOLDER } from "./own-folder";
 import { resolveLibraryFile } from "./paths";
 
 /** On the library's disk, so that a copy reaches its place by a rename. The dot hides it from the inventory. */
@@ -45,7 +46,7 @@ export async function clearIncomingFolder(root: string): Promise<void> {
 export async function sweepLeftovers(root: string): Promise<void> {
   await clearIncomingFolder(root);
   if (await isSharedNow(root)) return;
-  for (const name of RESERVED_FOLDERS) {
+  for (const name of [OWN_FOLDER, ...RESERVED_FOLDERS]) {
     const folder = resolveLibraryFile(root, name);
     // A proxy may be in the making at any time.
     if (folder) await removeFiles(folder, isLeftFromEarlierRun);
