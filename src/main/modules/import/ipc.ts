@@ -33,16 +33,17 @@ async function stageInNewFolder(request: IpcArgs<"import:stage-files">[0]): Prom
   if (forImport) libraryService.existingRoot();
 
   const stageDir = pickStageDir();
-  if (hold) holdStageDir(stageDir);
   try {
     const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, {
       mayLeave: forImport,
       anySize,
     });
+    if (hold) holdStageDir(stageDir);
     logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
     return { stageDir, staged, skipped };
   } catch (error) {
-    await cleanupStage(stageDir);
+    // What cannot be deleted now is left to the sweeper.
+    await cleanupStage(stageDir).catch(() => {});
     throw error;
   }
 }
