@@ -32,9 +32,15 @@ export function findClaim(relPath: string): Claim {
   const hierarchy = ingestRepository.resolveArchiveHierarchy(storeCode, categoryCode, groupCode, folder, seq);
   // The folder may choose among the groups that carry a code, but never stands in for an unknown one.
   if (!hierarchy || (groupCode !== null && hierarchy.group.code !== groupCode)) {
-    throw new AppError("E_DB_NOT_FOUND", "店铺/品类/分组未找到对应实体，请先创建分组");
+    throw new AppError("E_DB_NOT_FOUND", describeMissingPlace(parsed));
   }
   return { ...hierarchy, groupCode, seq };
+}
+
+/** After a backup was restored, shops and groups that are newer than it have to be created again. */
+function describeMissingPlace({ storeCode, categoryCode, groupCode }: ParsedName): string {
+  const group = groupCode ? `分组（代号 ${groupCode}）` : "分组";
+  return `请先建好店铺（代号 ${storeCode}）、品类（代号 ${categoryCode}）和与文件夹同名的${group}，再盘点一次`;
 }
 
 export function isClaimTaken(root: string, relPath: string, claim: Claim): boolean {

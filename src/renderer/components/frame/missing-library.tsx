@@ -7,7 +7,9 @@ export function MissingLibraryNotice() {
 
   return (
     <Notice tone="warning" title={`找不到图库文件夹：${root}`} className="m-3 mb-0 shrink-0">
-      {"请接好图库所在的磁盘，接好后会自动恢复。如果图库已经移到别处，请在「设置 → 图库」中重新选择。"}
+      {
+        "请接好图库所在的磁盘，接好后会自动恢复。如果图库已经移到别处，请在「设置 → 图库 → 图库位置」中重新选择。"
+      }
     </Notice>
   );
 }
