@@ -12,7 +12,7 @@ it("notices at a lost picture that the library's drive is gone, and tries again 
 
   for (let failures = 0; failures < 2; failures++)
     await act(async () => void fireEvent.error(screen.getByRole("img")));
-  screen.getByText("文件已丢失");
+  screen.getByText("暂时读不到");
   expect(useLibraryFolderStore.getState().missingRoot).toBe("E:\\图库");
 
   exists = true;

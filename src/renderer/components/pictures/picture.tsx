@@ -43,6 +43,7 @@ export function Picture({
 
   function content() {
     const hasFailed = !!failed && attempt.every((part, index) => part === failed[index]);
+    if (hasFailed && !optional && missingRoot) return <AwayThumb />;
     if (missing || (hasFailed && !optional)) return <MissingThumb />;
     if (unreadable) return <UnreadableThumb />;
     if (!src || hasFailed) return <span className="animate-late-in">{placeholder}</span>;
@@ -93,6 +94,11 @@ export function FilePicture({ path, maxEdge, memory, read, className, ...look }:
 /** Fills the box of a picture whose file is gone. */
 function MissingThumb() {
   return <FailedThumb icon={ImageOff} text="文件已丢失" title="原文件已删除、改名或所在文件夹被移走" />;
+}
+
+/** Fills the box of a picture that may well be there, on a drive that isn't. */
+function AwayThumb() {
+  return <FailedThumb icon={ImageOff} text="暂时读不到" title="找不到图库文件夹，接好磁盘后会自动显示" />;
 }
 
 /** Fills the box of a picture whose file is there but cannot be shown. */
