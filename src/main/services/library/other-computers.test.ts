@@ -1,12 +1,32 @@
+import { access } from "node:fs/promises";
 import { hostname } from "node:os";
 import { afterTest } from "@kit/cleanup";
 import { useLibraryRoot } from "@kit/db";
+import { gate } from "@kit/tasks";
 import { writeTree } from "@kit/tree";
 import { connectionState } from "@main/services/connection-state";
 import { expect, it, vi } from "vitest";
 import { closeLibrary, openLibrary, otherComputersIn } from "./other-computers";
 
 vi.mock("node:os", { spy: true });
+vi.mock("node:fs/promises", { spy: true });
+
+it("keeps nobody waiting for a network drive that does not answer", async () => {
+  useLibraryRoot();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  afterTest(() => void vi.useRealTimers());
+  const answer = gate();
+  vi.mocked(access).mockImplementationOnce(() => answer.opened);
+
+  const opening = openLibrary();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await opening;
+  const closing = closeLibrary();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await closing;
+
+  answer.open();
+});
 
 it("knows its own mark when a Mac has got another name from its network", async () => {
   useLibraryRoot();

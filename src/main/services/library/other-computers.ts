@@ -20,6 +20,8 @@ import { isRootPresent } from "./root-presence";
 const RENEWED_EVERY_MS = 60_000;
 /** After a crash, or when the other computer sleeps. */
 const FORGOTTEN_AFTER_MS = 3 * RENEWED_EVERY_MS;
+/** Start and exit don't wait longer for a network drive, which may take minutes to say that it has gone. */
+const PATIENCE_MS = 5000;
 const MARK = /^open-[0-9a-f]{12}\.json$/;
 /** Asked once: a Mac gets another name in each network. */
 const COMPUTER = hostname();
@@ -41,17 +43,14 @@ let markedRoot: string | null = null;
 const lastSeen = new Map<string, Sighting>();
 
 export async function openLibrary(): Promise<void> {
-  const root = ownRoot();
-  // Only here: on an unplugged drive the folder must not come into being.
-  if (root && (await isRootPresent(root))) await mkdir(join(root, OWN_FOLDER)).catch(() => {});
-  await lookForOthers();
+  await patiently(makeOwnFolder().then(lookForOthers));
   timer ??= setInterval(lookForOthers, RENEWED_EVERY_MS).unref();
 }
 
 export async function closeLibrary(): Promise<void> {
   clearInterval(timer);
   timer = undefined;
-  await inTurn(leaveMarkedRoot);
+  await patiently(inTurn(leaveMarkedRoot));
 }
 
 export async function openLibraryAnyway(): Promise<void> {
@@ -70,6 +69,12 @@ export async function otherComputersIn(root: string): Promise<string[]> {
     .filter((seen) => seen !== undefined)
     .filter(isRenewed)
     .map(({ computer }) => computer);
+}
+
+/** Only at the opening: on an unplugged drive the folder must not come into being. */
+async function makeOwnFolder(): Promise<void> {
+  const root = ownRoot();
+  if (root && (await isRootPresent(root))) await mkdir(join(root, OWN_FOLDER)).catch(() => {});
 }
 
 function lookAt(path: string): Sighting | undefined {
@@ -131,4 +136,11 @@ function announce(computer: string | null): void {
 function markIn(root: string): string {
   const owner = createHash("sha256").update(`${COMPUTER}\n${shell.info.userDataDir}`).digest("hex");
   return ownLibraryFile(root, `open-${owner.slice(0, 12)}.json`);
+}
+
+function patiently(work: Promise<void>): Promise<void> {
+  const timeIsUp = new Promise<void>((resolve) => {
+    setTimeout(resolve, PATIENCE_MS).unref();
+  });
+  return Promise.race([work, timeIsUp]);
 }
