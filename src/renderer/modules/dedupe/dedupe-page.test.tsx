@@ -461,11 +461,16 @@ describe("for a waiting workflow", () => {
 
     await clickButtons("完成决策并继续工作流（1 张）");
 
-    expect(api.sent("dedupe:clear-result")).toEqual([]);
+    expect(api.sent("dedupe:clear-result")).not.toContainEqual({ scannedAt });
     expect(api.sent("workflow:run-continue")).toEqual([
       { runId: "r1", nodeId: "n1", decision: { exclude: ["b.png"], scannedAt } },
     ]);
     expect(window.location.hash).toBe("#/workflow?runId=r1");
+
+    // The host holds only a few results for all who review.
+    window.location.hash = "/dedupe";
+    await openPage();
+    expect(api.sent("dedupe:clear-result")).toEqual([{ scannedAt }]);
   });
 
   it("compares with the node's store and category", async () => {

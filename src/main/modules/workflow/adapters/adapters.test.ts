@@ -1,5 +1,5 @@
 import { copyFileSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { makeImage, makeImages, makeInkDesign, makePrint, noisePicture, pixelAt } from "@kit/images";
 import { loggedMessages } from "@kit/log";
@@ -274,6 +274,18 @@ describe("the duplicate node", () => {
     const failed = await decide(waiting, "dedupe");
 
     expect([failed.error, listFiles(failed.runDir)]).toEqual(["没有可导出的去重结果，请先运行去重", []]);
+  });
+
+  it("lets go of its result when the decision is on a later check of its images", async () => {
+    const waiting = await run(source, [node("dedupe")]);
+    const folder = tempDir();
+    for (const path of paths) copyFileSync(path, join(folder, basename(path)));
+    const { scannedAt } = await submitDedupeTask({ folder, mode: "self" }).promise;
+
+    expect((await decide(waiting, "dedupe", { scannedAt })).status).toBe("done");
+
+    const ownId = waiting.nodeStates[0]?.waitHandle?.resultId;
+    expect([ownId, scannedAt].map((id) => dedupeService.findResult(id) !== null)).toEqual([false, true]);
   });
 
   it("checks again when it is retried after its result was lost", async () => {

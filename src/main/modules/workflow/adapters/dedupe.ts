@@ -37,6 +37,8 @@ export const dedupeAdapter: NodeAdapter = {
     const kept = compared.filter(({ filename }) => !excluded.has(filename));
     const folder = await OutputFolder.open(outputDir, []);
     for (const { filename, path } of kept) await folder.copy(filename, path);
+    // Nobody reviews it any more, while the one that took its place is still on the page.
+    if (!isOwn && waitHandle) dedupeService.clearResult(waitHandle.resultId);
     return `保留 ${kept.length} 张`;
   },
 };

@@ -14,7 +14,7 @@ interface DetectionHandlers {
   onFailed: () => void;
 }
 
-/** Of the last run that this window submitted. It outlives the page, so that the next visit can clear it. */
+/** The result that only this window needs. It outlives the page, so that the next visit can clear it. */
 let ownScannedAt: IsoTime | null = null;
 
 /** Submits a run, and loads its result into the review when it has finished. */
@@ -72,9 +72,7 @@ async function loadOwnResult(own: DedupeResult | undefined): Promise<DedupeResul
   if (!result || (own && own.scannedAt !== result.scannedAt)) {
     throw new Error("本次去重的结果已被其他操作清除或替换，请重新去重");
   }
-  // The one before is reviewed no longer.
-  clearOwnResult();
-  ownScannedAt = result.scannedAt;
+  takeOverResult(result.scannedAt);
   review().loadResult(result);
   announceFinish(result);
   return result;
@@ -91,6 +89,12 @@ function announceFinish(result: DedupeResultV2): void {
   const text = terminalToastText({ status: "finished", type: "dedupe", result });
   if (result.failed.length > 0) toastError(text);
   else if (failed === 0) toastSuccess(text);
+}
+
+/** For the result of an own run, and for a workflow's that has its decision. The one before is reviewed no longer. */
+export function takeOverResult(scannedAt: IsoTime): void {
+  if (scannedAt !== ownScannedAt) clearOwnResult();
+  ownScannedAt = scannedAt;
 }
 
 /** Any other result may be under review by a partner or awaited by a workflow, whose export needs it. */

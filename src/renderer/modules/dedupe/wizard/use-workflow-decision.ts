@@ -11,6 +11,7 @@ import { inputDirOf } from "@shared/workflow";
 import { type RefObject, useEffect, useState } from "react";
 import { review, withFixedDecisions } from "../store/review-store";
 import type { DecisionsGuard } from "./lost-decisions";
+import { takeOverResult } from "./use-detection";
 
 type NodeConfig = Partial<DedupeNodeConfig>;
 
@@ -105,6 +106,7 @@ async function submitDecision(runId: string, nodeId: string): Promise<void> {
     nodeId,
     decision: { exclude, scannedAt: result.scannedAt },
   });
+  takeOverResult(result.scannedAt);
   toastSuccess(`已提交去重决策（保留 ${collectKeptFiles(result, exclude).length} 张），工作流继续执行`);
   window.location.hash = `/workflow?${new URLSearchParams({ runId })}`;
 }
