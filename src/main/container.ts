@@ -40,6 +40,7 @@ import { superResService } from "./services/superres";
 import { settleSwapAtStart } from "./services/swap";
 import { taskManager, wireTaskEvents } from "./services/task";
 import { registerUpdaterIpc } from "./services/updater";
+import { rememberReuseCodes } from "./services/used-codes";
 
 type Step = () => unknown;
 
@@ -83,6 +84,7 @@ const START_UP: Step[] = [
   recallHostCopy,
   openLibrary,
   settleSwapAtStart,
+  rememberReuseCodes,
   migrateCovers,
   purgeRemoveBgLeftovers,
   purgeUnfinishedDownloads,

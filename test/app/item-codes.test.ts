@@ -1,3 +1,4 @@
+import { cpSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { makeImage } from "@kit/images";
@@ -7,13 +8,14 @@ import { beforeEach, expect, it } from "vitest";
 
 let app: TestApp;
 let shop: Shop;
+let otherShop: Shop;
 
 // The one design of "A_T_DOG" is deleted, but its code may still be on sale. Store B takes the higher ids,
 // so that what is created anew does not get the id, and with it the counter, of what was deleted.
 beforeEach(async () => {
   app = await startApp();
   const { shops, images } = await makeLibrary(app, { storeCodes: ["A", "B"], images: 1 });
-  shop = shops[0];
+  [shop, otherShop] = shops as [Shop, Shop];
   await app.request("images:delete", { ids: images.map(({ id }) => id) });
 });
 
@@ -64,6 +66,27 @@ it.each([
   const target = await createGroup(await createCategory(store.id), groupCode);
 
   expect(await importDesign(target)).toEqual([itemCode]);
+});
+
+it("gives no code again that was reused while the drive was away, once the database is a backup", async () => {
+  await importDesign(shop.target);
+  const imageIds = await app.request("images:list-ids", {});
+  const { libraryRoot } = await app.request("settings:get");
+  const { userData } = app;
+  await app.stop();
+  const backup = tempDir();
+  cpSync(userData, backup, { recursive: true });
+
+  renameSync(libraryRoot, `${libraryRoot}-away`);
+  app = await startApp({ userData });
+  const reuse = () => app.request("placements:reuse", { imageIds, ...otherShop.target });
+  expect(await reuse()).toMatchObject({ codes: ["B_T_DOG_000001"] });
+  await app.stop();
+  renameSync(`${libraryRoot}-away`, libraryRoot);
+  await (await startApp({ userData })).stop();
+
+  app = await startApp({ userData: backup });
+  expect(await reuse()).toMatchObject({ codes: ["B_T_DOG_000002"] });
 });
 
 it("refuses a choice that spans two stores", async () => {

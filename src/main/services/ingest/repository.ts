@@ -229,6 +229,15 @@ class IngestRepository {
       .get({ storeId, categoryId, seq, code });
   }
 
+  /** Of each group. Those of designs that are gone count too. */
+  listLastReuseCodes(): Promise<string[]> {
+    return this.dbService.connection.readAside<string>(
+      "SELECT max(code) FROM placements WHERE origin = 'reuse' GROUP BY store_id, category_id, group_id",
+      {},
+      "value",
+    );
+  }
+
   /**
    * The store, category and group that an item code names. Several groups may carry the same code, or none:
    * then the folder in which the file lies decides, and failing that the group that holds the number `seq`.

@@ -4,8 +4,9 @@
 import { readFileSync } from "node:fs";
 import { writeFileAtomicallySync } from "@main/lib/files";
 import { storedRecord } from "@main/lib/stored-json";
-import type { ArchiveHierarchy } from "@main/services/ingest";
-import { entryAt, libraryService, ownLibraryFile } from "@main/services/library";
+import { connectionState, holdsHostCopy } from "@main/services/connection-state";
+import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
+import { entryAt, isRootPresent, libraryService, ownLibraryFile } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { leavesRoom } from "@main/services/seq";
 import { errorMessage } from "@shared/errors";
@@ -15,6 +16,17 @@ export function highestFilelessSeq(root: string, target: ArchiveHierarchy): numb
   return seqIn(readCounts(pathIn(root)), codePrefixOf(target));
 }
 
+/**
+ * Comes at every start. A design can be reused while the library's drive is away, and the program can be killed
+ * before it has written the new code down.
+ */
+export async function rememberReuseCodes(): Promise<void> {
+  if (holdsHostCopy() || connectionState.libraryOpenOn !== null || !libraryService.isConfigured()) return;
+  if (await isRootPresent(libraryService.root())) {
+    rememberFilelessCodes(await ingestRepository.listLastReuseCodes());
+  }
+}
+
 /** Anything but an item code is passed over. */
 export function rememberFilelessCodes(itemCodes: readonly string[]): void {
   if (itemCodes.length === 0 || !libraryService.isConfigured()) return;
@@ -22,11 +34,12 @@ export function rememberFilelessCodes(itemCodes: readonly string[]): void {
   try {
     libraryService.existingRoot();
     const counts = readCounts(path);
+    const known = JSON.stringify(counts);
     for (const itemCode of itemCodes) {
       const { prefix, seq } = splitItemCode(itemCode) ?? {};
       if (prefix && seq) counts[prefix] = Math.max(seq, seqIn(counts, prefix));
     }
-    writeFileAtomicallySync(path, JSON.stringify(counts));
+    if (JSON.stringify(counts) !== known) writeFileAtomicallySync(path, JSON.stringify(counts));
   } catch (error) {
     logWarn("MAIN", `[library] 编号记录写入失败 ${path}: ${errorMessage(error)}`);
   }

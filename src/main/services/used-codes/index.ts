@@ -1,2 +1,2 @@
 export { countUsedCodes } from "./count";
-export { rememberFilelessCodes } from "./fileless";
+export { rememberFilelessCodes, rememberReuseCodes } from "./fileless";
