@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { assertLocalLibrary } from "@main/services/connection-state";
+import { assertOwnRecords } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { embeddingService, getStoredSpace } from "@main/services/embedding";
 import { configureLanPathGuard, isReallyInside, withLanPathGuard } from "@main/services/lan-path-guard";
@@ -65,7 +65,7 @@ function isApplicationData(path: string): boolean {
 
 /** A host that has itself joined another would pass on that one's records, with its own files under them. */
 function ofOwnLibrary<T>(read: () => T): T {
-  assertLocalLibrary();
+  assertOwnRecords();
   return read();
 }
 

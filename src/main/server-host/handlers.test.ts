@@ -3,10 +3,11 @@ import { join } from "node:path";
 import { openTestDb } from "@kit/db";
 import { listFiles, writeTree } from "@kit/tree";
 import { ipcHandle } from "@main/ipc";
+import { connectionState } from "@main/services/connection-state";
 import { sweepStaleTempArtifacts, TEMP_ARTIFACT_MAX_IDLE_MS } from "@main/services/staging";
 import { taskManager } from "@main/services/task";
 import { shell } from "@shell/index";
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { resolveLibraryFile } from "./files";
 import { invokeHandlers } from "./handlers";
 
@@ -38,4 +39,12 @@ it("keeps an export for two hours from the end of its task, and from the last fe
   const [folder] = readdirSync(shell.info.tempDir);
   expect(resolveLibraryFile(join(shell.info.tempDir, folder!, "first.png"))).not.toBeNull();
   expect([await filesAfter(TEMP_ARTIFACT_MAX_IDLE_MS), await filesAfter(1)]).toEqual([1, 0]);
+});
+
+it("shows partners the library while another computer is writing it", async () => {
+  ipcHandle("stores:list", () => []);
+  connectionState.libraryOpenOn = "店长";
+  onTestFinished(() => void Object.assign(connectionState, { libraryOpenOn: null }));
+
+  expect(await invokeHandlers()["stores:list"]!({})).toEqual([]);
 });
