@@ -10,7 +10,7 @@ it("creates no shop while the library cannot take its pictures", async () => {
 
   await expect(seedDemoLibrary()).rejects.toMatchObject({ code: "E_FS_NO_LIBRARY_ROOT" });
   useLibraryRoot();
-  vi.spyOn(libraryService, "freeSpace").mockResolvedValueOnce(99).mockResolvedValueOnce(99);
+  vi.spyOn(libraryService, "freeSpace").mockResolvedValue(99);
   await expect(seedDemoLibrary()).rejects.toMatchObject({ code: "E_FS_DISK_FULL" });
 
   expect(rowsOf(dbService, "stores")).toEqual(shops);

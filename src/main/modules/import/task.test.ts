@@ -17,7 +17,7 @@ import { failWrites } from "@kit/failing-db";
 import { makeImage, makeImages } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
-import { request } from "@kit/shell";
+import { request, testShell } from "@kit/shell";
 import { occupyLane, runTask, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, systemError, writeTree } from "@kit/tree";
@@ -66,6 +66,10 @@ function runImport(
       at[report]?.(cancel);
     },
   });
+}
+
+function fillDiskOf(fullFolder: string): void {
+  vi.spyOn(libraryService, "freeSpace").mockImplementation(async (path) => (path === fullFolder ? 99 : 1e9));
 }
 
 const code = (seq: number) => `A_T_DOG_00000${seq}`;
@@ -439,7 +443,8 @@ describe("from a staging folder", () => {
     ["no library folder", () => settingsService.update({ libraryRoot: "" }), "尚未配置图库根目录"],
     ["an unplugged drive", () => rmSync(root, { recursive: true }), "图库根目录不存在"],
     ["a read-only one", () => vi.mocked(access).mockRejectedValueOnce(systemError("EROFS")), "位于只读磁盘"],
-    ["a full disk", () => vi.spyOn(libraryService, "freeSpace").mockResolvedValue(99), "磁盘空间不足"],
+    ["a full disk", () => fillDiskOf(root), "磁盘空间不足：需要"],
+    ["a full system disk", () => fillDiskOf(testShell().info.userDataDir), "数据目录所在的磁盘空间不足"],
   ])("is refused at once with %s", async (_, arrange, message) => {
     const folder = await stage("a.png");
     arrange();
@@ -459,7 +464,7 @@ describe("from a staging folder", () => {
   it("is not refused on a full disk for what may be archived already", async () => {
     await makeImage(join(folder, "a.png"), { seed: 0 });
     await runImport();
-    vi.spyOn(libraryService, "freeSpace").mockResolvedValue(99);
+    fillDiskOf(root);
 
     const { taskId } = await submitImportTask({ folder: await stage("a.png"), ...TARGET });
 

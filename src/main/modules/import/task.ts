@@ -14,7 +14,13 @@ import { runBatchReplace } from "./batch-replace";
 import { assertFolderInLibrary } from "./destination";
 import { reserveNumbers } from "./numbers";
 import { emptySummary } from "./rules";
-import { assertFreeSpace, assertRoomForNewContent, keepNewContent, keepPresetRatio } from "./screening";
+import {
+  assertFreeSpace,
+  assertRoomForNewContent,
+  assertRoomForRecords,
+  keepNewContent,
+  keepPresetRatio,
+} from "./screening";
 import { listSources } from "./sources";
 
 /** Archives the images on a folder's first level whose content the library does not hold yet. */
@@ -71,9 +77,10 @@ export async function submitImportTask(params: ImportParams): Promise<{ taskId: 
   return { taskId };
 }
 
-/** Fails when the library is not there, cannot be written, or has no room for the pictures of the folder. */
+/** Fails when the library is not there, cannot be written, or has no room for the folder's pictures or records. */
 export async function assertLibraryTakes(folder: string): Promise<void> {
   const root = libraryService.existingRoot();
+  await assertRoomForRecords();
   // Writes nothing: on a full disk, what is archived already must still pass.
   await access(root, constants.W_OK).catch((error) => {
     // Of missing rights only an attempt tells: network drives may grant more than they admit.
