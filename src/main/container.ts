@@ -2,6 +2,7 @@
 
 import { errorMessage, isDiskFull } from "@shared/errors";
 import { shell } from "@shell/index";
+import { patiently } from "./lib/patience";
 import { registerCommonIpc, registerLoggerIpc } from "./modules/common";
 import { registerCompressIpc } from "./modules/compress";
 import { convertService, registerConvertIpc } from "./modules/convert";
@@ -84,7 +85,7 @@ const START_UP: Step[] = [
   recallHostCopy,
   openLibrary,
   settleSwapAtStart,
-  rememberReuseCodes,
+  () => patiently(rememberReuseCodes()),
   migrateCovers,
   purgeRemoveBgLeftovers,
   purgeUnfinishedDownloads,

@@ -7,6 +7,7 @@ import { hostname } from "node:os";
 import { join } from "node:path";
 import { ipcEvents } from "@main/ipc";
 import { createFileInFolder, pathExists } from "@main/lib/files";
+import { patiently } from "@main/lib/patience";
 import { readStoredFields } from "@main/lib/stored-json";
 import { connectionState, holdsHostCopy } from "@main/services/connection-state";
 import { logWarn } from "@main/services/logger";
@@ -20,8 +21,6 @@ import { isRootPresent } from "./root-presence";
 const RENEWED_EVERY_MS = 60_000;
 /** After a crash, or when the other computer sleeps. */
 const FORGOTTEN_AFTER_MS = 3 * RENEWED_EVERY_MS;
-/** Start and exit don't wait longer for a network drive, which may take minutes to say that it has gone. */
-const PATIENCE_MS = 5000;
 const MARK = /^open-[0-9a-f]{12}\.json$/;
 /** Asked once: a Mac gets another name in each network. */
 const COMPUTER = hostname();
@@ -136,11 +135,4 @@ function announce(computer: string | null): void {
 function markIn(root: string): string {
   const owner = createHash("sha256").update(`${COMPUTER}\n${shell.info.userDataDir}`).digest("hex");
   return ownLibraryFile(root, `open-${owner.slice(0, 12)}.json`);
-}
-
-function patiently(work: Promise<void>): Promise<void> {
-  const timeIsUp = new Promise<void>((resolve) => {
-    setTimeout(resolve, PATIENCE_MS).unref();
-  });
-  return Promise.race([work, timeIsUp]);
 }

@@ -22,8 +22,12 @@ export function highestFilelessSeq(root: string, target: ArchiveHierarchy): numb
  */
 export async function rememberReuseCodes(): Promise<void> {
   if (holdsHostCopy() || connectionState.libraryOpenOn !== null || !libraryService.isConfigured()) return;
-  if (await isRootPresent(libraryService.root())) {
-    rememberFilelessCodes(await ingestRepository.listLastReuseCodes());
+  try {
+    if (await isRootPresent(libraryService.root())) {
+      rememberFilelessCodes(await ingestRepository.listLastReuseCodes());
+    }
+  } catch (error) {
+    logWarn("MAIN", `[library] 复用编号未能记录，下次启动重试: ${errorMessage(error)}`);
   }
 }
 
