@@ -8,7 +8,7 @@ import { fsGuardService } from "@main/services/fs-guard";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { batchPathsBehind, FilenameSet, originalOf } from "@main/services/staging";
-import { AppError } from "@shared/errors";
+import { AppError, isDiskFull } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
 
 /** How many files a run would replace that writes under these names, for the question that comes before it. */
@@ -37,6 +37,7 @@ export class OutputFolder {
   private readonly claimed = new FilenameSet();
   /** Where the search for a free name goes on, so that ten thousand outputs of one name stay quick. */
   private readonly lastNumbers = new Map<string, number>();
+  private isFull = false;
 
   private constructor(
     private readonly dir: string,
@@ -95,6 +96,11 @@ export class OutputFolder {
     throw new AppError("E_FS_BAD_PATH", `没有处理：输出目录已被改名、移动或删除（${this.dir}）`);
   }
 
+  /** Before work that takes minutes or money: once the disk is full, its result would be lost as well. */
+  assertRoom(): void {
+    if (this.isFull) throw new AppError("E_FS_WRITE", `没有处理：输出目录所在的磁盘空间不足（${this.dir}）`);
+  }
+
   /** A later pass may write the same name again. */
   write(name: string, bytes: Uint8Array): Promise<void> {
     return this.create(name, (tempPath) => writeFile(tempPath, bytes));
@@ -106,6 +112,7 @@ export class OutputFolder {
       await createFileInFolder(this.pathOf(name), fill);
     } catch (error) {
       this.assertThere();
+      this.isFull ||= isDiskFull(error);
       throw error;
     }
   }

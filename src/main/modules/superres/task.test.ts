@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { openTestDb } from "@kit/db";
 import { BLACK_LETTERING, makeDesign, WHITE_LETTERING } from "@kit/designs";
+import { fillDiskDuringNextWrite } from "@kit/full-disk";
 import { makeImage, pixelAt } from "@kit/images";
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
@@ -10,8 +11,10 @@ import { listFiles, writeTree } from "@kit/tree";
 import { superResService } from "@main/services/superres";
 import type { SuperResParams } from "@shared/types";
 import sharp from "sharp";
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { registerSuperResIpc, SuperResTask } from "./index";
+
+vi.mock("node:fs/promises", { spy: true });
 
 beforeEach(() => void openTestDb());
 
@@ -66,6 +69,22 @@ it("counts no white sheet as a success", async () => {
     { file: "white lettering.png", error: expect.stringContaining("白底上看不见") },
   ]);
   expect(listFiles(outputDir)).toEqual(["black lettering_x2.jpg"]);
+});
+
+it("enlarges nothing more once the disk is full", async () => {
+  await useToolModel(superResService);
+  const [dir, outputDir] = [tempDir(), tempDir()];
+  const paths = [await makeImage(join(dir, "1.png")), await makeImage(join(dir, "2.png"))];
+
+  const { failed } = await runTask(task({ paths, outputDir }), {
+    onProgress: ({ done, total }) => done === 0 && total === 2 && fillDiskDuringNextWrite(),
+  });
+
+  expect(failed).toMatchObject([
+    { file: "1.png", error: "磁盘空间不足" },
+    { file: "2.png", error: expect.stringContaining("没有处理") },
+  ]);
+  expect(listFiles(outputDir)).toEqual([]);
 });
 
 it("fails as a whole without a model", async () => {

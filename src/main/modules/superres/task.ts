@@ -44,6 +44,7 @@ export class SuperResTask implements Task<SuperResSummary> {
 
   private async writeOutput(input: BatchInput, output: OutputFolder, ctx: TaskContext) {
     const { paths, scale, mode, format, jpgQuality = 90, filenameTemplate = "{name}_x{scale}" } = this.params;
+    output.assertRoom();
     const name = output.claim(
       outputStem(filenameTemplate, input, { scale }),
       format === "png" ? ".png" : ".jpg",

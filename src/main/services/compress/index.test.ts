@@ -53,8 +53,9 @@ it.each([
   expect((await sharp(buf).metadata()).width).toBe(expected);
 });
 
-it("keeps a PNG's size and transparency", async () => {
-  const input = await noisePicture(64, 32).ensureAlpha(0.5).png().toBuffer();
+it("keeps a PNG upright, and its size and transparency", async () => {
+  const turned = noisePicture(32, 64).withMetadata({ orientation: 6 });
+  const input = await turned.ensureAlpha(0.5).png().toBuffer();
 
   const { buf } = await compressPngBestEffort(input, input.length - 1);
 

@@ -64,7 +64,7 @@ export async function compressToJpgThreshold(
   );
 }
 
-/** A palette PNG that keeps its transparency and its size in pixels. */
+/** An upright palette PNG that keeps its transparency and its size in pixels. */
 export async function compressPngBestEffort(
   input: Buffer,
   thresholdBytes: number,
@@ -76,7 +76,7 @@ export async function compressPngBestEffort(
   let smallest = input;
   for (const quality of PNG_QUALITY_STOPS) {
     throwIfCancelled(isCancelled);
-    const palette = openOwnPicture(input).png({ palette: true, quality, compressionLevel: 9 });
+    const palette = openOwnPicture(input).autoOrient().png({ palette: true, quality, compressionLevel: 9 });
     const buf = await withDensityOf(input, await palette.toBuffer());
     if (buf.length <= thresholdBytes) return { buf, originalBytes, compressed: true };
     smallest = smallerOf(smallest, buf);

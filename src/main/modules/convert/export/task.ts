@@ -118,9 +118,10 @@ class Passes {
 
   async enlarge(options: ConvertSuperResOptions) {
     assertCanEnlarge(options);
-    const [superResSucceeded, superResFailed] = await this.rewrite("放大", (bytes, encoding) =>
-      upscalePicture(bytes, options, encoding, () => this.ctx.isCancelled()),
-    );
+    const [superResSucceeded, superResFailed] = await this.rewrite("放大", async (bytes, encoding) => {
+      this.folder.assertRoom();
+      return upscalePicture(bytes, options, encoding, () => this.ctx.isCancelled());
+    });
     return { superResSucceeded, superResFailed };
   }
 
