@@ -256,6 +256,8 @@ it("keeps a typed key through a change of strictness, and stores it nowhere in c
   const key = page.getByLabel("API Key（服务密钥）");
   await openView(page, "智能功能");
   await page.getByRole("button", { name: "云端运行" }).click();
+  await button(page, "保存密钥").click();
+  await page.getByText("还没有填写密钥，设置没有保存").waitFor();
   await key.fill("sk-never-in-clear");
 
   await page.getByRole("button", { name: /^严格/ }).click();

@@ -1,4 +1,5 @@
 export { type CloudAccess, withoutSecrets, wordNetworkError } from "./access";
+export { parseAnswer } from "./answer";
 export {
   askCloud,
   type CloudReply,

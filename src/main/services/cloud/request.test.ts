@@ -62,6 +62,18 @@ it("waits three times in a task for a silent service, and no longer", async () =
   expect(requests).toHaveLength(3);
 });
 
+it("blames a key that can't be sent, and not the service", async () => {
+  const { ask, requests } = service(200);
+  const prepare = () => ({ headers: { authorization: "Bearer 密钥：sk-1" } });
+
+  await runWithSignal(new AbortController().signal, async () => {
+    for (let picture = 0; picture < 4; picture++)
+      await expect(ask({ prepare })).rejects.toThrow("请重新复制");
+  });
+
+  expect(requests).toHaveLength(0);
+});
+
 it("ends with the task that is cancelled", async () => {
   const task = new AbortController();
   const { ask } = service(0);

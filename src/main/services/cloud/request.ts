@@ -79,6 +79,7 @@ async function exchange(request: CloudRequest): Promise<CloudReply> {
   }
 
   const init = await prepare();
+  assertSendable(init);
   const timeLimit = AbortSignal.timeout(limitSeconds * 1000);
   const signal = task ? AbortSignal.any([task, timeLimit]) : timeLimit;
   try {
@@ -90,6 +91,15 @@ async function exchange(request: CloudRequest): Promise<CloudReply> {
   } catch (error) {
     silencesOfTask.set(host, (silencesOfTask.get(host) ?? 0) + 1);
     throw timeLimit.aborted ? new Error(`请求超时（${limitSeconds} 秒），请检查网络后重试`) : error;
+  }
+}
+
+/** A key that was copied together with Chinese text fits in no header, which is no silence of the service. */
+function assertSendable({ headers }: RequestInit): void {
+  try {
+    new Headers(headers);
+  } catch {
+    throw new Error("密钥里有中文或其他多余的字符，请重新复制");
   }
 }
 

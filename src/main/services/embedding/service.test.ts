@@ -65,6 +65,7 @@ describe("loading", () => {
     [{ embeddingModelPath: "/" }, `模型文件未下载（${B32.label}）`],
     [cloud("aliyun", { apiKey: "  " }), "模型加载失败：未配置 API Key"],
     [{ embeddingProvider: "volcengine" }, "模型加载失败：未配置 API Key"],
+    [cloud("aliyun", { apiKey: "sk", apiEndpoint: "胡说" }), "模型加载失败：Base URL 不是有效的网址"],
     [cloud("tencent", { apiKey: "id" }), "模型加载失败：腾讯云需要同时配置 AccessKeyId 和 SecretKey"],
   ])("says why %j is unavailable", async (patch, reason) => {
     settingsService.update(patch);

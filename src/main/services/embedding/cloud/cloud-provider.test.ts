@@ -95,6 +95,7 @@ it.each([
 
 it.each<[EmbeddingCloudProvider, Response, string]>([
   ["aliyun", new Response("x".repeat(500), { status: 401 }), `阿里云 API 错误 (401): ${"x".repeat(200)}`],
+  ["aliyun", new Response("<html>"), "收到的不是云端服务的回答，请检查服务地址（Base URL）和网络"],
   ["aliyun", Response.json({ message: "欠费" }), "阿里云 API 返回异常: 欠费"],
   ["volcengine", Response.json({ error: { message: "限流" } }), "火山 API 错误: 限流"],
   ["tencent", Response.json({ Response: { Error: { Code: "X" } } }), '腾讯云 API 错误: {"Code":"X"}'],
@@ -120,7 +121,6 @@ it.each<[EmbeddingCloudProvider, Response, string]>([
 it.each<[string, Partial<CloudApiProviderOptions>, number]>([
   ["a refusal that quotes the key across the cut", {}, 401],
   ["a vendor's error that quotes the key", {}, 200],
-  ["a key pasted with a line break", { apiKey: "sk-PRIVATE\n0123456789" }, 200],
   ["an address with a password", { endpoint: "https://seller:PRIVATE@proxy.example" }, 200],
 ])("gives no secret away after %s", async (_, options, status) => {
   const { endpoint } = await startEmbeddingCloud(({ headers }) =>

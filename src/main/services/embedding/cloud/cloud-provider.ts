@@ -1,5 +1,11 @@
 import { createHash } from "node:crypto";
-import { askCloud, type CloudAccess, withoutSecrets, wordNetworkError } from "@main/services/cloud";
+import {
+  askCloud,
+  type CloudAccess,
+  parseAnswer,
+  withoutSecrets,
+  wordNetworkError,
+} from "@main/services/cloud";
 import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import { limitConcurrency } from "@shared/limit-concurrency";
@@ -60,6 +66,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
     if (this.provider === "tencent" && !this.access.apiSecret) {
       throw new Error("腾讯云需要同时配置 AccessKeyId 和 SecretKey");
     }
+    if (!URL.canParse(this.access.endpoint)) throw new Error("Base URL 不是有效的网址");
   }
 
   async embedImage(bytes: Buffer): Promise<Float32Array> {
@@ -109,7 +116,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
       const detail = withoutSecrets(String(body), this.access).slice(0, ERROR_BODY_CHARS);
       throw new Error(`${this.vendor.name} API 错误 (${status}): ${detail}`);
     }
-    const answer: Answer = JSON.parse(String(body)) ?? {};
+    const answer = (parseAnswer(body) ?? {}) as Answer;
     return l2Normalize(Float32Array.from(this.vendor.readVector(answer)));
   }
 

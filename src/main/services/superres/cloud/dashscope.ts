@@ -1,7 +1,7 @@
 // Alibaba's service takes the picture as a task, which is then asked for its state until it has ended.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import { type CloudAccess, waitInTask } from "@main/services/cloud";
+import { type CloudAccess, parseAnswer, waitInTask } from "@main/services/cloud";
 import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 
 const POLL_INTERVAL_MS = 2000;
@@ -47,7 +47,7 @@ async function createTask({ access, modelName, image }: CloudJob): Promise<strin
   if (!answer.ok) {
     throw new Error(`DashScope 创建任务失败 (HTTP ${answer.status}): ${quote(answer.body, 200, access)}`);
   }
-  const taskId = textAt(JSON.parse(answer.body.toString()), "output.task_id");
+  const taskId = textAt(parseAnswer(answer.body), "output.task_id");
   if (!taskId) throw new Error(`DashScope 创建任务响应异常: ${quote(answer.body, 300, access)}`);
   return taskId;
 }
@@ -59,7 +59,7 @@ async function queryTask(taskId: string, access: CloudAccess): Promise<string | 
   const { ok, status, body } = await send({ url, prepare, isPaidFor: true });
   if (!ok) throw new Error(`DashScope 查询任务失败 (HTTP ${status}): ${quote(body, 200, access)}`);
 
-  const json: unknown = JSON.parse(body.toString());
+  const json = parseAnswer(body);
   const field = (name: string) => textAt(json, `output.${name}`) ?? textAt(json, name);
   switch (field("task_status")) {
     case "SUCCEEDED": {

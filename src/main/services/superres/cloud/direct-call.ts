@@ -1,7 +1,7 @@
 // The two services that answer the picture in the call that sends it.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import type { CloudAccess, CloudReply } from "@main/services/cloud";
+import { type CloudAccess, type CloudReply, parseAnswer } from "@main/services/cloud";
 import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 import { signVolcV4 } from "./volcengine-signature";
 
@@ -78,7 +78,7 @@ async function readImage(
     throw new Error(known?.message ?? `云端放大 API 错误 (HTTP ${status}): ${quote(text, 200, access)}`);
   }
 
-  const json: { code?: unknown } | null = JSON.parse(text);
+  const json = parseAnswer(text) as { code?: unknown } | null;
   if (typeof json?.code === "number" && json.code !== VOLCENGINE_SUCCESS) {
     throw new Error(
       `火山视觉服务错误 (${json.code}): ${quote(textAt(json, "message") ?? text, 200, access)}`,

@@ -125,6 +125,12 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
   const [isConfirming, setConfirming] = useState(false);
   const label = PROVIDER_OPTIONS.find(({ value }) => value === cloud)?.label;
 
+  function start(): void {
+    if (!form.checkKey()) return;
+    if (changesModel(form, cloud, settings)) setConfirming(true);
+    else void save();
+  }
+
   async function save(): Promise<void> {
     setConfirming(false);
     if (!(await saveSettings({ embeddingProvider: cloud, embeddingCloudConfigs: form.configs }))) return;
@@ -139,7 +145,7 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
         idleText="保存密钥"
         unsaved={form.isUnsaved}
         onDiscard={() => forgetDrafts("embedding")}
-        onClick={() => (changesModel(form, cloud, settings) ? setConfirming(true) : save())}
+        onClick={start}
       />
       <ConfirmDialog
         open={isConfirming}

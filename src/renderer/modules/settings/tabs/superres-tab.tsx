@@ -46,6 +46,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
   const { cloud } = form;
 
   async function save(): Promise<void> {
+    if (!form.checkKey()) return;
     const patch = {
       superresProvider: cloud ?? "local-onnx",
       superresDevice: device,

@@ -1,3 +1,4 @@
+import { toastError } from "@renderer/stores/toast-store";
 import { EMPTY_CONFIG } from "@shared/constants";
 import type { CloudProviderConfig, CloudProviderConfigs } from "@shared/types";
 import { useDraft } from "../../use-draft";
@@ -36,6 +37,12 @@ export function useProviderForm<Cloud extends string>(
       value: config[name],
       onChange: (text: string) => cloud && setTyped({ ...typed, [cloud]: { ...config, [name]: text } }),
     }),
+    /** Whether to save. A provider without a key can do nothing, so it does not replace what works now. */
+    checkKey(): boolean {
+      if (cloud === storedCloud || !cloud || config.apiKey.trim()) return true;
+      toastError("还没有填写密钥，设置没有保存");
+      return false;
+    },
     /** After a save. What was typed while it was under way is not stored yet, and stays. */
     forgetSaved() {
       setChosen((now) => (now === chosen ? undefined : now));
