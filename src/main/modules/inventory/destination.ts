@@ -72,7 +72,9 @@ function toDestination(root: string, relPath: string, claim: Claim): Destination
   const canonical = libraryService.relPath(store.code, category.code, group.name, name + extname(relPath));
   // macOS and Windows ignore letter case: the file in "dog" is at its place when the group is now "Dog".
   const isInPlace = resolveRealPath(join(root, canonical)) === resolveRealPath(join(root, relPath));
-  return { ...claim, name, filePath: isInPlace ? relPath : canonical };
+  // After files were renamed by hand, another design may lie there. This one keeps its code, and stays where it is.
+  const isForeign = !isInPlace && ingestRepository.findByPath(canonical) !== undefined;
+  return { ...claim, name, filePath: isInPlace || isForeign ? relPath : canonical };
 }
 
 /** An orphan does not take its slot: the file keeps its number and adopts it. */

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, symlinkSync, truncateSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, symlinkSync, truncateSync } from "node:fs";
 import { join, normalize } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -56,6 +56,16 @@ it("takes a restored design back under its old code", async () => {
   expect(rowsOf(dbService, "placements")).toMatchObject([{ image_id: 8, seq: 7, status: "active" }]);
   expect(listFiles(root)).toEqual(["A/T/狗/A_T_DOG_000007.png", "_thumbnails/A/T/A_T_DOG_000007.webp"]);
   expect(ingestRepository.allocateGroupSeq(1, 1, { id: DOGS, code: "DOG" }, 1)).toBe(8);
+});
+
+it("keeps the code of a design at whose place lies another one since files were renamed by hand", async () => {
+  const place = await archiveDesign({ id: 3, group_id: DOGS });
+  ingestRepository.updateImagePath(3, place.replace("3.png", "2.png"));
+  renameSync(join(root, place), join(root, place.replace("3.png", "2.png")));
+  const stray = await strayAt("恢复待补录/A/T/狗/A_T_DOG_000002.png");
+
+  expect(await register(stray)).toMatchObject({ registered: 1, renamed: [], failed: [] });
+  expect(rowsOf(dbService, "images")).toMatchObject([{}, { name: "A_T_DOG_000002", file_path: stray }]);
 });
 
 it.each([
