@@ -22,6 +22,11 @@ export function useUnsavedWork(isUnsaved: boolean): void {
   useMark(useId(), isUnsaved);
 }
 
+/** For work on a page that would go with it: the page stays mounted, however many others are visited. */
+export function usePageWork(page: ModuleId, hasWork: boolean): void {
+  useMark(page, hasWork);
+}
+
 const FILES_MARK = ":files";
 
 /**

@@ -1,5 +1,5 @@
 import { invoke } from "@renderer/lib/requests/invoke";
-import { setPageDirty } from "@renderer/stores/page-dirty-store";
+import { usePageWork } from "@renderer/stores/page-dirty-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { ConvertSession } from "@shared/types";
@@ -11,11 +11,7 @@ export function useSession() {
   const [session, setSession] = useState<ConvertSession | null>(null);
   const [starting, setStarting] = useState(false);
   const isUnderWay = starting || session !== null;
-
-  useEffect(() => {
-    setPageDirty("convert", isUnderWay);
-    return () => setPageDirty("convert", false);
-  }, [isUnderWay]);
+  usePageWork("convert", isUnderWay);
 
   useEffect(() => {
     if (!session) return;

@@ -2,6 +2,7 @@ import { Button, FieldLabel, IconButton, TextField, ToggleChip } from "@renderer
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
+import { usePageWork } from "@renderer/stores/page-dirty-store";
 import type { WorkflowDef, WorkflowNodeDef } from "@shared/types";
 import { MODULE_LABELS } from "@shared/workflow";
 import { ArrowDown, ArrowUp, X } from "lucide-react";
@@ -13,7 +14,9 @@ import { ViewHeader } from "./view-header";
 /** Works on a copy: nothing is stored before "保存". */
 export function EditorView({ workflow, onClose }: { workflow?: WorkflowDef; onClose: () => void }) {
   const [name, setName] = useState(workflow?.name ?? "");
-  const [nodes, setNodes] = useState(workflow?.nodes ?? []);
+  const [stored] = useState(workflow?.nodes ?? []);
+  const [nodes, setNodes] = useState(stored);
+  usePageWork("workflow", name !== (workflow?.name ?? "") || nodes !== stored);
 
   const saving = usePending(() =>
     attempt(async () => {

@@ -1,5 +1,6 @@
 import { installFakeApi } from "@kit/fake-api";
 import { node } from "@kit/workflow";
+import { holdsUnsavedWork } from "@renderer/stores/page-dirty-store";
 import type { WorkflowNodeStatus, WorkflowRunStatus } from "@shared/types";
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
@@ -98,7 +99,9 @@ it("shows no shop of another library as chosen, and takes the same ids for a cho
 
   for (const list of ["店铺", "品类"])
     await act(async () => fireEvent.change(screen.getByLabelText(list), { target: { value: "1" } }));
+  expect(holdsUnsavedWork()).toBe(true);
   await click("保存");
+  expect(holdsUnsavedWork()).toBe(false);
 
   const config = { storeId: 1, categoryId: 1, groupId: undefined, hostUrl: undefined };
   expect(api.sent("workflow:save")).toMatchObject([{ nodes: [{ config }] }]);

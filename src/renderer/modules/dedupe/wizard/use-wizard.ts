@@ -1,7 +1,7 @@
 // The road of one batch through the three steps. Each of the hooks below holds one subject; what an event in
 // one of them means for the others stands here.
 import { getRunContext } from "@renderer/lib/navigation/run-context";
-import { setPageDirty } from "@renderer/stores/page-dirty-store";
+import { usePageWork } from "@renderer/stores/page-dirty-store";
 import { canRemoteDedupe, isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { DedupeNodeConfig, DedupeResultV2, FileFailure } from "@shared/types";
@@ -46,7 +46,7 @@ export function useWizard() {
     imageExport.state === "exporting";
   const intake = useIntake(isBusy, guard.ask);
   useFreshStart();
-  useKeptMounted(result !== null || carried.batch !== null);
+  usePageWork("dedupe", result !== null || carried.batch !== null);
 
   const earlierBatch = result?.mode === "gallery" ? carried.batch : null;
   /** Every image of the batch that could not be compared, in whichever step. */
@@ -172,12 +172,4 @@ function useFreshStart(): void {
     if (!getRunContext()) clearOwnResult();
     return () => review().clear();
   }, []);
-}
-
-/** An hour's decisions must not go because the seller looked at four other pages. */
-function useKeptMounted(hasWork: boolean): void {
-  useEffect(() => {
-    setPageDirty("dedupe", hasWork);
-    return () => setPageDirty("dedupe", false);
-  }, [hasWork]);
 }

@@ -2,10 +2,12 @@ import { Button, FieldLabel, InlineForm, Select, TextField } from "@renderer/com
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
+import { usePageWork } from "@renderer/stores/page-dirty-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { CATEGORY_LABELS } from "@shared/infringement-groups";
 import type { RiskCategory } from "@shared/types";
 import { type ChangeEvent, useState } from "react";
+import { shallow } from "zustand/shallow";
 import { Options } from "./labels";
 
 const EMPTY_DRAFT = { title: "", category: "text" as RiskCategory, keywords: "", description: "" };
@@ -14,6 +16,7 @@ const EMPTY_DRAFT = { title: "", category: "text" as RiskCategory, keywords: "",
 export function TextEntryForm({ open, onCreated }: { open: boolean; onCreated: () => void }) {
   const [draft, setDraft] = useState(EMPTY_DRAFT);
   const saving = usePending(() => attempt(create));
+  usePageWork("infringement", !shallow(draft, EMPTY_DRAFT));
 
   async function create(): Promise<void> {
     const title = draft.title.trim();
