@@ -4,9 +4,9 @@ const PATIENCE_MS = 3000;
  * Waits for the work, but not for long: a network drive may take minutes to say that it has gone, and neither the
  * start nor the exit should. The work goes on meanwhile.
  */
-export function patiently(work: Promise<void>): Promise<void> {
-  const timeIsUp = new Promise<void>((resolve) => {
-    setTimeout(resolve, PATIENCE_MS).unref();
+export function patiently<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  const timeIsUp = new Promise<undefined>((resolve) => {
+    setTimeout(resolve, PATIENCE_MS, undefined).unref();
   });
   return Promise.race([work, timeIsUp]);
 }

@@ -3,6 +3,8 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { ensureFolder } from "@main/lib/files";
+import { patiently } from "@main/lib/patience";
+import { connectionState } from "@main/services/connection-state";
 import { isRootPresent, libraryService } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { PROXY_FOLDER, proxyService } from "@main/services/proxy";
@@ -23,7 +25,7 @@ export async function createCutoutDir(): Promise<string> {
 
 /** For the start-up. Never fails. */
 export async function purgeRemoveBgLeftovers(): Promise<void> {
-  for (const dir of [fallbackCutoutRoot(), await libraryCutoutRoot()]) await removeFolder(dir);
+  for (const dir of [fallbackCutoutRoot(), await patiently(libraryCutoutRoot())]) await removeFolder(dir);
 }
 
 export async function removeFolder(dir: string | null | undefined): Promise<void> {
@@ -33,9 +35,13 @@ export async function removeFolder(dir: string | null | undefined): Promise<void
   );
 }
 
-/** Null also while the library's drive is away, where a new folder would start a second library. */
+/**
+ * Null also while the library's drive is away, where a new folder would start a second library, and while another
+ * computer writes the library: each empties this folder at its start.
+ */
 async function libraryCutoutRoot(): Promise<string | null> {
-  if (!libraryService.isConfigured() || !(await isRootPresent(libraryService.root()))) return null;
+  if (!libraryService.isConfigured() || connectionState.libraryOpenOn !== null) return null;
+  if (!(await isRootPresent(libraryService.root()))) return null;
   return join(libraryService.root(), PROXY_FOLDER, CUTOUT_FOLDER);
 }
 

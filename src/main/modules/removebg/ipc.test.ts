@@ -9,13 +9,14 @@ import { tempDir } from "@kit/temp";
 import { cornerRemover, useToolModel } from "@kit/tool-models";
 import { listFiles, writeTree } from "@kit/tree";
 import { drawSvg } from "@main/lib/sharp";
+import { connectionState } from "@main/services/connection-state";
 import { removeBgService } from "@main/services/removebg";
 import { settingsService } from "@main/services/settings";
 import { TaskCancelledError } from "@main/services/task";
 import type { RemoveBgParams, RemoveBgTune } from "@shared/types";
 import { shell } from "@shell/index";
 import sharp from "sharp";
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { purgeRemoveBgLeftovers, RemoveBgTask, registerRemoveBgIpc } from "./index";
 import { BatchMasks } from "./masks";
 import { removeBgModuleState } from "./state";
@@ -285,5 +286,16 @@ describe("a board's cut-out", () => {
 
     const left = [root, join(shell.info.userDataDir, "proxies")].map((folder) => listFiles(folder));
     expect(left).toEqual([["_proxy/0123.jpg"], []]);
+  });
+
+  it("stays when it may be on the boards of another computer", async () => {
+    const theirs = "_proxy/convert-rb/batch-1/a-cutout.png";
+    const root = writeTree(useLibraryRoot(), { [theirs]: "" });
+    connectionState.libraryOpenOn = "店长";
+    onTestFinished(() => void Object.assign(connectionState, { libraryOpenOn: null }));
+
+    await purgeRemoveBgLeftovers();
+
+    expect(listFiles(root)).toEqual([theirs]);
   });
 });
