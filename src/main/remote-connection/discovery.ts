@@ -36,7 +36,7 @@ export async function scanServers(): Promise<DiscoveredServer[]> {
 async function reachable(baseUrls: string[]): Promise<string> {
   const pings = baseUrls.map(async (baseUrl) => {
     const response = await askHost({ baseUrl, token: "" }, "/api/ping", { idleLimitMs: PING_LIMIT_MS });
-    if (!isSuccess(response.resume())) throw new Error("不是 Gravomi 服务");
+    if (!isSuccess(response.destroy())) throw new Error("不是 Gravomi 服务");
     return baseUrl;
   });
   return Promise.any(pings).catch(() => baseUrls[0] ?? "");

@@ -32,7 +32,7 @@ async function checkHealth(onHostIsBack: () => unknown): Promise<void> {
   const host = state.current;
   if (!host) return;
   const isHealthy = await askHost(host, `${LAN_API_PREFIX}/health`, { idleLimitMs: PROBE_LIMIT_MS }).then(
-    (response) => isSuccess(response.resume()),
+    (response) => isSuccess(response.destroy()),
     () => false,
   );
   if (state.current !== host) return;

@@ -30,7 +30,7 @@ export interface HostRequest {
   signal?: AbortSignal;
 }
 
-/** Fails only when there is no answer. The body must be read with `bodyOf`, or dropped with `resume`. */
+/** Fails only when there is no answer. The body must be read with `bodyOf`, or ended with `destroy`. */
 export async function askHost(
   { baseUrl, token }: RemoteConnectParams,
   route: string,

@@ -40,13 +40,15 @@ export async function forwardLibraryFile(absPath: string): Promise<Response | nu
   try {
     const file = await askForFile(host, absPath);
     if (!isSuccess(file)) {
-      file.resume();
+      file.destroy();
       return null;
     }
 
     const headers = new Headers();
     for (const name of PASSED_HEADERS) if (file.headers[name]) headers.set(name, file.headers[name]);
-    return new Response(ReadableStream.from(file) as globalThis.ReadableStream, { headers });
+    return new Response(ReadableStream.from(bodyOf(file, FILE_LIMIT_BYTES)) as globalThis.ReadableStream, {
+      headers,
+    });
   } catch (error) {
     logWarn("MAIN", `[remote] 图库文件拉取失败 ${absPath}: ${errorMessage(error)}`);
     return null;
@@ -78,7 +80,7 @@ async function download(host: RemoteConnection, path: string, folder: OutputFold
   if (!DELIVERED_EXTENSIONS.includes(ext.toLowerCase())) throw new Error("不是图片或 CSV，已拒绝保存");
   return folder.create(folder.claim(name, ext), async (tempPath) => {
     const file = await askForFile(host, path);
-    if (!isSuccess(file)) throw new Error(`HTTP ${file.resume().statusCode}`);
+    if (!isSuccess(file)) throw new Error(`HTTP ${file.destroy().statusCode}`);
     await pipeline(bodyOf(file, FILE_LIMIT_BYTES), createWriteStream(tempPath));
   });
 }

@@ -76,11 +76,11 @@ async function fetchGeneration(get: Get): Promise<number | null> {
 async function fetchDbSnapshot(get: Get): Promise<SnapshotTablePayload[]> {
   const response = await get("db");
   if (response.statusCode === 401) {
-    response.resume();
+    response.destroy();
     throw invalidToken();
   }
   if (!isSuccess(response)) {
-    throw new AppError("E_SNAPSHOT_DB", `拉取数据库快照失败（HTTP ${response.resume().statusCode}）`);
+    throw new AppError("E_SNAPSHOT_DB", `拉取数据库快照失败（HTTP ${response.destroy().statusCode}）`);
   }
   const snapshot = await parseInPieces(textOf(bodyOf(response, LIBRARY_LIMIT_BYTES)));
   if (!isRecord(snapshot) || !Object.values(snapshot).every(isRecord)) {
@@ -100,7 +100,7 @@ async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
   for (;;) {
     const response = await get("vectors", { offset: vectors.length, limit: VECTOR_PAGE_SIZE });
     if (!isSuccess(response)) {
-      throw new AppError("E_SNAPSHOT_VEC", `拉取向量快照失败（HTTP ${response.resume().statusCode}）`);
+      throw new AppError("E_SNAPSHOT_VEC", `拉取向量快照失败（HTTP ${response.destroy().statusCode}）`);
     }
     const { items, total, hasMore } = (await jsonOf(response)) as VectorSnapshotPage;
     if (items.length === 0) return vectors;
