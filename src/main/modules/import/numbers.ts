@@ -1,7 +1,8 @@
 // Which number each new design gets.
 
-import { readdir, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { join, parse } from "node:path";
+import { readFolderIfThere } from "@main/lib/folder";
 import { TimeSlice } from "@main/lib/time-slice";
 import { hashService } from "@main/services/hash";
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
@@ -58,7 +59,7 @@ async function findUnrecorded(
   const sizes = new Set(files.map(({ sizeBytes }) => sizeBytes));
   const found = new Map<string, UnrecordedFile>();
   const slice = new TimeSlice();
-  for (const filename of await readdir(folder).catch(() => [])) {
+  for (const filename of (await readFolderIfThere(folder)).files) {
     await slice.yieldIfSpent();
     const { name } = parse(filename);
     const seq = namingService.parse(name)?.seq;

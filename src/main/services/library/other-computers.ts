@@ -2,11 +2,12 @@
 // has it open keeps a small file in it, and renews that as long as it runs.
 
 import { createHash } from "node:crypto";
-import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { ipcEvents } from "@main/ipc";
 import { createFileInFolder, pathExists } from "@main/lib/files";
+import { readFolderIfThere } from "@main/lib/folder";
 import { patiently } from "@main/lib/patience";
 import { readStoredFields } from "@main/lib/stored-json";
 import { connectionState, holdsHostCopy } from "@main/services/connection-state";
@@ -59,8 +60,8 @@ export async function openLibraryAnyway(): Promise<void> {
 
 /** The names of the other computers that may be writing the library now. */
 export async function otherComputersIn(root: string): Promise<string[]> {
-  const names = await readdir(join(root, OWN_FOLDER)).catch(() => []);
-  return names
+  const { files } = await readFolderIfThere(join(root, OWN_FOLDER));
+  return files
     .filter((name) => MARK.test(name))
     .map((name) => ownLibraryFile(root, name))
     .filter((path) => path !== markIn(root))
@@ -101,9 +102,9 @@ function lookForOthers(): Promise<void> {
     if (root !== markedRoot) await leaveMarkedRoot();
     if (!root || !(await pathExists(join(root, OWN_FOLDER)))) return announce(null);
 
-    const [other = null] = root === sharedOnPurpose ? [] : await otherComputersIn(root);
-    announce(other);
     try {
+      const [other = null] = root === sharedOnPurpose ? [] : await otherComputersIn(root);
+      announce(other);
       if (other) return await leaveMarkedRoot();
       markedRoot = root;
       const mark = JSON.stringify({ computer: COMPUTER, time: Date.now() });

@@ -53,9 +53,12 @@ export async function sweepLeftovers(root: string): Promise<void> {
   }
 }
 
-/** Then any file that is not ours may be one that another computer is writing. */
-async function isSharedNow(root: string): Promise<boolean> {
-  return (await otherComputersIn(root)).length > 0;
+/** Then, or when nobody can tell, any file that is not ours may be one that another computer is writing. */
+function isSharedNow(root: string): Promise<boolean> {
+  return otherComputersIn(root).then(
+    (others) => others.length > 0,
+    () => true,
+  );
 }
 
 function isOfThisRun(filename: string): boolean {
