@@ -1,5 +1,5 @@
 import { describeError, logError, logInfo } from "@main/services/logger";
-import { taskManager } from "@main/services/task";
+import { TaskCancelledError, taskManager } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
 import type { WorkflowNodeDef, WorkflowNodeRunState, WorkflowRun } from "@shared/types";
 import { inputDirOf } from "@shared/workflow";
@@ -33,6 +33,7 @@ export class ActiveRun {
   private hasLooped = false;
   /** The task that does the present node's work. */
   private taskId = "";
+  private readonly cancellation = new AbortController();
 
   constructor(
     public run: WorkflowRun,
@@ -94,6 +95,7 @@ export class ActiveRun {
   cancel(): void {
     if (this.isWaiting()) this.host.release(this);
     this.run = { ...this.run, status: "cancelled" };
+    this.cancellation.abort(new TaskCancelledError());
     taskManager.cancel(this.taskId);
   }
 
@@ -218,7 +220,7 @@ export class ActiveRun {
         if (this.isCancelled()) taskManager.cancel(taskId);
         return promise;
       },
-      isCancelled: () => this.isCancelled(),
+      signal: this.cancellation.signal,
     };
   }
 

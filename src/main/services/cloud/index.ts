@@ -6,5 +6,6 @@ export {
   type CloudRequest,
   CloudSilentError,
   type Fetch,
+  isBusy,
   waitInTask,
 } from "./request";

@@ -62,10 +62,11 @@ export async function askCloud(request: CloudRequest): Promise<CloudReply> {
 /** Ends with the task's own error as soon as the task is cancelled. */
 export async function waitInTask(milliseconds: number): Promise<void> {
   const signal = taskSignal();
-  await sleep(milliseconds, undefined, { signal }).catch(() => signal?.throwIfAborted());
+  await sleep(milliseconds, undefined, { signal }).catch(() => {});
+  signal?.throwIfAborted();
 }
 
-function isBusy({ status }: CloudReply): boolean {
+export function isBusy({ status }: CloudReply): boolean {
   return status === 429 || status >= 500;
 }
 

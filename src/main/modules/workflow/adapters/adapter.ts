@@ -25,8 +25,8 @@ export interface NodeContext {
   node: WorkflowNodeDef;
   /** Waits for the task that does the work, and has it cancelled with the run. */
   follow<Result>(submitted: SubmittedTask<Result>): Promise<Result>;
-  /** For work that is no task. */
-  isCancelled(): boolean;
+  /** For work that is no task. Aborted with the run. */
+  signal: AbortSignal;
   /** The inputs that go no further although nobody decided so, by file name, each with its reason. */
   leftBehind: Map<string, string>;
 }

@@ -1,6 +1,7 @@
 import { copyFileSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
+import { startHttpServer } from "@kit/http-server";
 import { makeImage, makeImages, makeInkDesign, makePrint, noisePicture, pixelAt } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { useTinyModel } from "@kit/models";
@@ -12,11 +13,12 @@ import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { useToolModel } from "@kit/tool-models";
 import { listFiles, systemError } from "@kit/tree";
-import { node, workflows } from "@kit/workflow";
+import { node, outline, workflows } from "@kit/workflow";
 import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
 import { connectionState, type RemoteConnection } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
 import { removeBgService } from "@main/services/removebg";
+import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
 import { taskManager } from "@main/services/task";
 import { MAX_IMAGE_SIZE_BYTES } from "@shared/constants";
@@ -25,7 +27,7 @@ import sharp from "sharp";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { registerWorkflowIpc } from "../ipc";
 
-const { run, decide, retry } = workflows(request);
+const { start, settled, run, decide, retry } = workflows(request);
 const SQUARE = { customTarget: { width: 40, height: 40 } };
 let source: string;
 
@@ -128,6 +130,24 @@ describe("the convert node", () => {
 
     expect((await sharp(result).metadata()).format).toBe("png");
     expect(statSync(result).size).toBeLessThanOrEqual(60_000);
+  });
+
+  it("waits for no cloud once its run is cancelled", async () => {
+    const { origin, requests } = await startHttpServer(() => new Promise(() => {}));
+    const endpoint = { apiKey: "key", apiSecret: "", apiEndpoint: origin, modelName: "" };
+    settingsService.update({
+      superresProvider: "custom-http",
+      superresCloudConfigs: { "custom-http": endpoint },
+    });
+    await superResService.reload();
+    await makeImages(source, 1);
+    const superRes = { scale: 2, mode: "upscale" };
+    const runId = await start(source, [node("convert", { ...SQUARE, superRes })]);
+    await expect.poll(() => requests.length).toBe(1);
+
+    await request("workflow:run-cancel", { runId });
+
+    await expect.poll(async () => outline(await settled(runId))).toBe("cancelled: failed");
   });
 
   it.each([

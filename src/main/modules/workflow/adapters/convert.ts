@@ -7,7 +7,7 @@ import { compressPicture, encodePicture, upscalePicture } from "@main/modules/co
 import { galleryRepository } from "@main/modules/gallery";
 import { logWarn } from "@main/services/logger";
 import { superResService } from "@main/services/superres";
-import { TaskCancelledError } from "@main/services/task";
+import { runWithSignal } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
 import { outputStem } from "@shared/output-names";
 import type { ConvertNodeConfig, PixelSize, SuperResScale } from "@shared/types";
@@ -16,7 +16,7 @@ import { type NodeAdapter, requireImages } from "./adapter";
 
 export const convertAdapter: NodeAdapter = {
   async run(context) {
-    const { outputDir, config, leftBehind } = context;
+    const { outputDir, config, leftBehind, signal } = context;
     const { format = "png", filenameTemplate = "{name}" }: ConvertNodeConfig = config;
     const files = await requireImages(context);
     const target = targetSizeOf(config);
@@ -24,9 +24,9 @@ export const convertAdapter: NodeAdapter = {
 
     let failures = 0;
     for (const [index, { path, filename }] of files.entries()) {
-      if (context.isCancelled()) throw new TaskCancelledError();
+      signal.throwIfAborted();
       try {
-        const bytes = await convertImage(path, target, config);
+        const bytes = await runWithSignal(signal, () => convertImage(path, target, config));
         const stem = outputStem(filenameTemplate, { filename, index });
         await folder.write(folder.claim(stem, format === "png" ? ".png" : ".jpg"), bytes);
       } catch (error) {

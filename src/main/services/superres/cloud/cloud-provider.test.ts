@@ -207,11 +207,13 @@ describe("DashScope", () => {
     await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow(message);
   });
 
-  it("collects a paid picture after minutes of waiting and a failed query", async () => {
+  it("collects a paid picture after minutes of waiting, a long failure and a stranger's answer", async () => {
     let queries = 0;
     const { provider } = await cloud("aliyun", ({ body }, url) => {
       if (body) return Response.json({ output: { task_id: "1" } });
-      if (++queries === 5) return new Response("", { status: 502 });
+      if (++queries === 5) return new Response("<h1>Wi-Fi</h1>");
+      // Longer than a request is repeated.
+      if (queries > 5 && queries < 80) return new Response("", { status: 502 });
       return Response.json({
         output: { task_status: queries < 100 ? "RUNNING" : "SUCCEEDED", results: [{ url }] },
       });

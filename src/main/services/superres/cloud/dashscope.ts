@@ -1,7 +1,7 @@
 // Alibaba's service takes the picture as a task, which is then asked for its state until it has ended.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import { type CloudAccess, parseAnswer, waitInTask } from "@main/services/cloud";
+import { type CloudAccess, isBusy, parseAnswer, waitInTask } from "@main/services/cloud";
 import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 
 const POLL_INTERVAL_MS = 2000;
@@ -52,14 +52,21 @@ async function createTask({ access, modelName, image }: CloudJob): Promise<strin
   return taskId;
 }
 
-/** The address of the result, or null while the task is still under way. */
+/** The address of the result, or null while the task is under way, or while nobody but a proxy answers. */
 async function queryTask(taskId: string, access: CloudAccess): Promise<string | null> {
   const url = urlOf(`tasks/${encodeURIComponent(taskId)}`, access);
   const prepare = () => ({ headers: headersOf(access) });
-  const { ok, status, body } = await send({ url, prepare, isPaidFor: true });
+  const reply = await send({ url, prepare, isPaidFor: true }).catch(() => null);
+  if (!reply || isBusy(reply)) return null;
+  const { ok, status, body } = reply;
   if (!ok) throw new Error(`DashScope 查询任务失败 (HTTP ${status}): ${quote(body, 200, access)}`);
 
-  const json = parseAnswer(body);
+  let json: unknown;
+  try {
+    json = parseAnswer(body);
+  } catch {
+    return null;
+  }
   const field = (name: string) => textAt(json, `output.${name}`) ?? textAt(json, name);
   switch (field("task_status")) {
     case "SUCCEEDED": {
