@@ -21,8 +21,11 @@ export async function scanServers(): Promise<DiscoveredServer[]> {
   const found: Promise<DiscoveredServer>[] = [];
   mdns.find({ type: MDNS_SERVICE_NAME }, ({ name, port, host, addresses = [] }) => {
     const ipv4 = addresses.filter((address) => !address.includes(":"));
-    if (found.length >= MAX_HOSTS || (port === servedPort() && ipv4.some(isOwnAddress))) return;
-    const baseUrls = (ipv4.length > 0 ? ipv4 : [host]).map((address) => `http://${address}:${port}`);
+    // The adapters of virtual machines have the same address on many computers.
+    const elsewhere = ipv4.filter((address) => port !== servedPort() || !isOwnAddress(address));
+    const isThisMachine = ipv4.length > 0 && elsewhere.length === 0;
+    if (found.length >= MAX_HOSTS || isThisMachine) return;
+    const baseUrls = (ipv4.length > 0 ? elsewhere : [host]).map((address) => `http://${address}:${port}`);
     found.push(reachable(baseUrls).then((baseUrl) => ({ name, port, baseUrl })));
   });
   await sleep(BROWSE_MS);
