@@ -1,16 +1,18 @@
 import { hash } from "node:crypto";
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import { useRiskLibrary } from "@kit/risk";
 import { request } from "@kit/shell";
 import { tempDir } from "@kit/temp";
 import { readTree, writeTree } from "@kit/tree";
+import { hashService } from "@main/services/hash";
 import type { InfringementExportGroup, InfringementResultItem } from "@shared/types";
-import { beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 
 const scannedAt = "2026-03-01T08:05:09.123Z";
 
 beforeEach(() => void useRiskLibrary());
+afterEach(() => vi.restoreAllMocks());
 
 it("writes a row for each finding, and one for a design without any", async () => {
   const outputDir = tempDir();
@@ -106,6 +108,25 @@ it("keeps the rejected designs of a check out of the folder that got the ready o
     "侵权检测图片_2026-03-01-08-05-09(1)/b.png": "2",
   });
 });
+
+it.each([true, false])(
+  "makes no second folder when its own is renamed midway, by group: %s",
+  async (organizeByGroup) => {
+    const outputDir = tempDir();
+    const items = ["1", "2", "3"].map((name) => checkedImage(name, `${name}.png`, "ready"));
+    const sha256 = hashService.sha256.bind(hashService);
+    vi.spyOn(hashService, "sha256").mockImplementation((path) => {
+      if (path === items[1]?.path)
+        renameSync(join(outputDir, readdirSync(outputDir)[0]!), join(outputDir, "moved"));
+      return sha256(path);
+    });
+
+    const params = { outputDir, organizeByGroup, scannedAt, items };
+
+    expect(await request("infringement:export-images", params)).toMatchObject({ copied: 1, failed: 2 });
+    expect(readTree(outputDir)).toEqual({ [organizeByGroup ? "moved/可上架/1.png" : "moved/1.png"]: "1" });
+  },
+);
 
 function checkedImage(content: string, filename: string, group: InfringementExportGroup) {
   const path = join(writeTree(tempDir(), { design: content }), "design");

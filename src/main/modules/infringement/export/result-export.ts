@@ -51,8 +51,7 @@ export async function exportImages(
     const subfolder = organizeByGroup ? basename(EXPORT_GROUP_META[group]?.dir ?? group) : "";
     if (group === "ready" && isRejectedNow(sha256, listed.has(sha256)))
       errors.push(`图片已列入风险库，或已确认有风险：${image.path}`);
-    else
-      await copyChecked(image, join(outputDir, subfolder)).catch((error) => errors.push(errorMessage(error)));
+    else await copyChecked(image, outputDir, subfolder).catch((error) => errors.push(errorMessage(error)));
   }
 
   const failed = errors.length;
@@ -74,14 +73,26 @@ function isRejectedNow(sha256: string, isListed: boolean): boolean {
 export async function copyChecked(
   { path, filename, sha256 }: Omit<ExportedImage, "group">,
   folder: string,
+  subfolder = "",
 ): Promise<void> {
   if ((await DesignFile.open(path)).sha256 !== sha256) throw new Error(`图片在检测之后已被修改：${path}`);
-  await copyUnique(path, folder, filename);
+  const target = join(folder, subfolder);
+  // The folder itself is not made anew: it may have been renamed meanwhile.
+  if (subfolder)
+    await mkdir(target).catch((error) => {
+      if (errorCode(error) !== "EEXIST") throw error;
+    });
+  await copyInto(target, path, filename);
 }
 
-/** Copies under the first free name of "a.png", "a(1).png" and so on. The folder is created if need be. */
-export async function copyUnique(source: string, folder: string, filename = basename(source)): Promise<void> {
+/** Creates the folder if need be. */
+export async function copyUnique(source: string, folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
+  await copyInto(folder, source, basename(source));
+}
+
+/** Copies under the first free name of "a.png", "a(1).png" and so on. */
+async function copyInto(folder: string, source: string, filename: string): Promise<void> {
   await createUnique(folder, filename, (target) =>
     copyAsWritable(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE),
   );

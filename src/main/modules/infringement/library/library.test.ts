@@ -76,6 +76,11 @@ it("refuses bad entries", async () => {
   await expect(
     request("risk:create", { imagePath, title: "", category: "../.." as RiskCategory }),
   ).rejects.toThrow("类别");
+
+  const { id } = await addViolation(imagePath);
+  await expect(addViolation(imagePath)).rejects.toThrow("无需重复录入");
+  await request("risk:update", { ids: [id], enabled: false });
+  await expect(addViolation(imagePath)).rejects.toThrow("已停用");
 });
 
 it("never gives an id twice, nor one that an older version's records still name", async () => {

@@ -60,8 +60,14 @@ export function createTextEntry(request: RiskTextCreate): RiskEntry {
 }
 
 function refuseKnownImage(sha256: string): void {
-  if (!riskStore.existsSha256(sha256)) return;
-  throw new AppError("E_DUPLICATE_CODE", "风险库已存在相同图片（SHA-256 重复），无需重复录入");
+  const known = riskStore.getBySha256(sha256);
+  if (!known) return;
+  throw new AppError(
+    "E_DUPLICATE_CODE",
+    known.enabled
+      ? "风险库已存在相同图片（SHA-256 重复），无需重复录入"
+      : `风险库已有这张图片，但它的条目「${known.title}」已停用，不参与比对。请在风险库里重新启用它`,
+  );
 }
 
 function readBack(id: number): RiskEntry {
