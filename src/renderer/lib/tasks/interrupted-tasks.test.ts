@@ -2,9 +2,12 @@ import { installFakeApi, toastsShown } from "@kit/fake-api";
 import { expect, it } from "vitest";
 import { announceInterruptedTasks, interruptedTasksText } from "./interrupted-tasks";
 
-it("announces an interrupted run once, however many pages load", async () => {
+it("announces once what was cut off and does not go on by itself, however many pages load", async () => {
   installFakeApi({
-    "tasks:startup-interrupted": () => [{ type: "import", progressDone: 3, progressTotal: 10 }],
+    "tasks:startup-interrupted": () => [
+      { type: "rebuild-vectors", progressDone: 0, progressTotal: 10 },
+      { type: "import", progressDone: 3, progressTotal: 10 },
+    ],
   });
 
   await Promise.all([announceInterruptedTasks(), announceInterruptedTasks()]);

@@ -11,7 +11,9 @@ let announced = false;
 
 /** Tells the user, once per page load, of the tasks of this machine that the last exit cut off. */
 export async function announceInterruptedTasks(): Promise<void> {
-  const runs = await invokeLocal("tasks:startup-interrupted").catch(() => []);
+  const interrupted = await invokeLocal("tasks:startup-interrupted").catch(() => []);
+  // The start goes on with the library's recognition by itself.
+  const runs = interrupted.filter(({ type }) => type !== "rebuild-vectors");
   if (runs.length === 0 || announced) return;
   announced = true;
   toastInfo(interruptedTasksText(runs));
