@@ -21,7 +21,9 @@ export function useDraft<Value>(owner: string, field: string, stored: Value) {
   function setValue(next: Value | ((now: Value) => Value)): void {
     const held = useDrafts.getState()[owner]?.[field] as Value | undefined;
     const now = held === undefined ? stored : held;
-    putDraft(owner, field, next instanceof Function ? next(now) : next);
+    const chosen = next instanceof Function ? next(now) : next;
+    // After a save `stored` may be of the render before it, and would come back as a change.
+    if (chosen !== now) putDraft(owner, field, chosen);
   }
 
   return [value, setValue, isChanged] as const;
