@@ -61,6 +61,8 @@ export async function compareWithDisk(
 
   const differences: Differences = { missing: [], moved: [], unregistered: [], copies: [], nonStandard: [] };
   const edited: EditedDesign[] = [];
+  /** By their new content, the names of the edited designs: no record has it yet. */
+  const editedInto = new Map<string, string>();
   const away = new Set<number>();
   const total = unmatched.records.length;
   let done = 0;
@@ -70,8 +72,9 @@ export async function compareWithDisk(
     const { id: imageId, name, file_path, file_hash } = record;
     const file = fileByHash.get(file_hash);
     const inPlace = files.get(file_path) ?? findInOtherFormat(file_path);
-    if (!file && isUnknownPicture(inPlace)) {
+    if (!file && isUnknownPicture(inPlace) && !editedInto.has(inPlace.hash)) {
       edited.push({ record, file: inPlace });
+      editedInto.set(inPlace.hash, name);
       files.delete(inPlace.relPath);
       return;
     }
@@ -86,7 +89,7 @@ export async function compareWithDisk(
 
   await forEachInSlices(files.values(), (file) => {
     ctx.throwIfCancelled();
-    reportFile(file, differences);
+    reportFile(file, editedInto, differences);
   });
   ctx.progress(total, total, "盘点完成");
   return { ...differences, edited, away };
@@ -99,7 +102,7 @@ async function findUnmatched(
   ctx: TaskContext,
 ): Promise<Unmatched> {
   const { presentRecords, absentRecords, strayPaths } = await matchByPath(records, disk);
-  const doubtful = await findDoubtful(root, presentRecords, ctx);
+  const doubtful = await findDoubtful(root, records, presentRecords, ctx);
   const paths = [...doubtful.map(({ file_path }) => file_path), ...strayPaths];
   const files = new Map<string, FoundFile>();
   const unreadSizes = new Set<number>();
@@ -148,10 +151,14 @@ function isUnknownPicture(file: FoundFile | undefined): file is EditedDesign["fi
   return Boolean(file?.hash) && !ingestRepository.findByHash(file?.hash ?? "");
 }
 
-function reportFile({ relPath, sizeBytes, hash }: FoundFile, differences: Differences): void {
-  const original = hash && ingestRepository.findByHash(hash);
+function reportFile(
+  { relPath, sizeBytes, hash }: FoundFile,
+  editedInto: ReadonlyMap<string, string>,
+  differences: Differences,
+): void {
+  const original = hash && (editedInto.get(hash) ?? ingestRepository.findByHash(hash)?.name);
   const parsed = itemCodeOfFile(relPath);
-  if (original) differences.copies.push({ relPath, name: original.name });
+  if (original) differences.copies.push({ relPath, name: original });
   else if (parsed) {
     differences.unregistered.push({ relPath, filename: basename(relPath), sizeBytes, parsed });
   } else differences.nonStandard.push(relPath);

@@ -35,10 +35,11 @@ export async function readFiles(root: string, relPaths: string[], ctx: TaskConte
   return files.filter((file) => file != null);
 }
 
-/** The records whose file may hold another picture by now: its size or its time is not what it was. */
+/** The present ones whose file may hold another picture by now: its size or its time is not what it was. */
 export async function findDoubtful(
   root: string,
   records: ImageLiteRow[],
+  present: ImageLiteRow[],
   ctx: TaskContext,
 ): Promise<ImageLiteRow[]> {
   const sizesInFolder = new Map<string, number>();
@@ -62,7 +63,7 @@ export async function findDoubtful(
 
   const doubtful: ImageLiteRow[] = [];
   let done = 0;
-  for (const batch of inBatches(records, LOOKUPS_AT_ONCE)) {
+  for (const batch of inBatches(present, LOOKUPS_AT_ONCE)) {
     ctx.throwIfCancelled();
     const found = await Promise.all(
       batch.map(async (record) => ({ record, stats: await statsOf(root, record.file_path) })),
@@ -71,7 +72,7 @@ export async function findDoubtful(
       for (const { record, stats } of found) if (stats && !isKnown(record, stats)) doubtful.push(record);
     });
     done += batch.length;
-    ctx.progress(done, records.length, "核对文件大小与时间…");
+    ctx.progress(done, present.length, "核对文件大小与时间…");
     await yieldToEventLoop();
   }
   return doubtful;

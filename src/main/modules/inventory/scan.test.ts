@@ -98,6 +98,21 @@ describe("comparing disk and records", () => {
     expect(await scan()).toMatchObject(NO_DIFFERENCES);
   });
 
+  it("lets a record follow its picture to the place of a lost design of equal size", async () => {
+    const [lost, kept] = [await archiveDesign({ id: 1 }), await archiveDesign({ id: 2 })];
+    truncateSync(join(root, kept), 5000);
+    const file_hash = await hashService.sha256(join(root, kept));
+    dbService.connection.exec(
+      `UPDATE images SET size_bytes = 5000; UPDATE images SET file_hash = '${file_hash}' WHERE id = 2`,
+    );
+    renameSync(join(root, kept), join(root, lost));
+
+    expect(await scan()).toMatchObject({
+      missing: [{ imageId: 1 }],
+      moved: [{ imageId: 2, newRelPath: lost }],
+    });
+  });
+
   it("notices an exchange of two files of equal size by their times", async () => {
     const [a, b] = [await archiveDesign({ id: 1 }), await archiveDesign({ id: 2 })];
     for (const [index, path] of [a, b].entries()) {
@@ -154,6 +169,18 @@ describe("comparing disk and records", () => {
     await syncService.applyResolutions({ removeMissing: [], registerUnregistered: [], updateMoved: [1] });
 
     expect(readFileSync(thumbnail).equals(before)).toBe(true);
+  });
+
+  it("gives a new picture that lies over two designs to the first, and calls the other file its copy", async () => {
+    const [first, second] = [await archiveDesign({ id: 1 }), await archiveDesign({ id: 2 })];
+    await makeImage(join(root, first), { seed: 9, width: 30 });
+    copyFileSync(join(root, first), join(root, second));
+
+    expect(await scan()).toMatchObject({
+      editedCount: 1,
+      missing: [{ imageId: 2 }],
+      copies: [{ relPath: second, name: "A_T_000001" }],
+    });
   });
 
   it("keeps the record of a design that was saved in another format", async () => {
