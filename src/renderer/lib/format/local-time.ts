@@ -11,7 +11,7 @@ export function utcToLocalTime(utc: string): string {
 }
 
 /** Local "YYYY-MM-DD HH:MM:SS". */
-export function dateAndTime(time: Date): string {
+function dateAndTime(time: Date): string {
   return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())} ${timeOfDay(time)}`;
 }
 

@@ -1,6 +1,7 @@
-import { ConfirmDialog, Folded } from "@renderer/components/ui";
+import { ConfirmDialog, Folded, Notice } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastSuccess } from "@renderer/stores/toast-store";
 import { CLOUD_ENDPOINTS, CLOUD_MODELS } from "@shared/constants";
 import type { AppSettings, EmbeddingCloudProvider as Cloud } from "@shared/types";
@@ -70,6 +71,7 @@ export function EmbeddingTab({ settings }: { settings: AppSettings }) {
   const capability = useCapabilityStore((state) => state.status?.embedding);
   const { cloud } = form;
   const usesCloud = stored !== "local-clip-onnx";
+  const isPartner = useIsPartnerMachine();
 
   const bar = (
     <>
@@ -81,6 +83,11 @@ export function EmbeddingTab({ settings }: { settings: AppSettings }) {
 
   return (
     <TabFrame title="相似去重 · AI 打标" intro={INTRO} bar={bar}>
+      {isPartner && (
+        <Notice tone="warning">
+          已连接到主机：去重由主机识别；这台电脑的识别组件，断开连接后才能下载或切换。
+        </Notice>
+      )}
       <ModeCards
         isLocal={!cloud}
         usesCloud={usesCloud}

@@ -28,7 +28,7 @@ export function OverviewTab({ settings, onNavigate }: { settings: AppSettings; o
   const { capability: removeBg } = useModelCapability("removebg:capability");
   const downloads = useComponentDownload();
   const capabilities = { embedding: status?.embedding, superres: status?.superRes, removebg: removeBg };
-  // A partner's pictures are recognised by its host, which alone has a use for the component.
+  // Both features run on a partner's host, and the partner can download no recognition meanwhile.
   const hostKind = useIsPartnerMachine() ? "embedding" : null;
   const missing = COMPONENT_KINDS.filter((kind) => kind !== hostKind && !capabilities[kind]?.available);
   const inCloud = {

@@ -52,7 +52,7 @@ export function sizeText(form: PresetForm, side: Side, basis: SizeBasis): string
 }
 
 /** The whole number that a text begins with, or 0: what counts while the user is still typing. */
-export function liveNumber(text: string): number {
+function liveNumber(text: string): number {
   return Math.max(0, Number.parseInt(text, 10) || 0);
 }
 
