@@ -418,6 +418,14 @@ describe("on a partner machine", () => {
     ]);
   });
 
+  it("sends the seller to an empty host for the first store", async () => {
+    await openPage({ "stores:list": () => [] });
+    await connectToHost();
+
+    screen.getByText("主机的图库还没有店铺");
+    expect(screen.queryByRole("button", { name: "创建店铺" })).toBeNull();
+  });
+
   it("names what kept a copy from being made", async () => {
     const failed = [{ file: "A_2", error: "磁盘空间不足" }];
     await openPage({
