@@ -1,10 +1,11 @@
 import { spawn } from "node:child_process";
 import { parse } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorMessage } from "@shared/errors";
 import type { AppWindow, WindowOptions } from "../desktop-shell";
 import type { PageServer } from "../page-server";
 import { type PageSession, preparePage } from "../prepare-page";
-import { DevTools } from "./devtools";
+import { BrowserGoneError, DevTools } from "./devtools";
 import { findBrowsers, NO_BROWSER } from "./find-browser.mjs";
 import { prepareProfile } from "./profile";
 
@@ -22,7 +23,7 @@ interface Target {
 
 interface WindowPlace {
   windowId: number;
-  bounds: { windowState: string; width: number; height: number };
+  bounds: { windowState: string; left: number; top: number; width: number; height: number };
 }
 
 interface AttachedPage {
@@ -32,6 +33,8 @@ interface AttachedPage {
 
 /** A first start from a hard disk, under the eyes of a virus scanner, takes many seconds. */
 const ANSWER_LIMIT_MS = 30_000;
+/** The browser that has started itself finds no pipe, and gives the profile back when it ends. */
+const RELAUNCH_MS = 2000;
 const POLICY = "管理策略禁止了远程调试（RemoteDebuggingAllowed）";
 const NEW_TAB_PAGE = /^(chrome|edge):\/\/(newtab|new-tab-page)\b/;
 
@@ -61,9 +64,10 @@ export class BrowserWindow implements AppWindow {
 
   /** A browser that has just been updated starts itself anew, and so leaves the DevTools pipe, once. */
   private static openPatiently(executable: string, options: BrowserWindowOptions): Promise<BrowserWindow> {
-    return BrowserWindow.openWith(executable, options).catch((error) => {
-      if (error instanceof BrowserGoneError) return BrowserWindow.openWith(executable, options);
-      throw error;
+    return BrowserWindow.openWith(executable, options).catch(async (error) => {
+      if (!(error instanceof BrowserGoneError)) throw error;
+      await sleep(RELAUNCH_MS);
+      return BrowserWindow.openWith(executable, options);
     });
   }
 
@@ -134,9 +138,10 @@ export class BrowserWindow implements AppWindow {
   }
 }
 
-class BrowserGoneError extends Error {}
-
-/** A laptop's screen at 150 % is smaller than the window that is asked for. */
+/**
+ * A laptop's screen at 150 % is smaller than the window that is asked for, which also opens where a smaller one
+ * was left.
+ */
 async function keepOnScreen(browser: DevTools, { targetId, session }: AttachedPage): Promise<void> {
   const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
   const { result } = await session.send<{ result: { value: [number, number, number, number] } }>(
@@ -145,14 +150,12 @@ async function keepOnScreen(browser: DevTools, { targetId, session }: AttachedPa
   );
   const [left, top, width, height] = result.value;
   const { windowId, bounds } = await browser.send<WindowPlace>("Browser.getWindowForTarget", { targetId });
-  if (bounds.width <= width && bounds.height <= height) return;
-  const fitting = {
-    left,
-    top,
-    width: Math.min(width, bounds.width),
-    height: Math.min(height, bounds.height),
+  const size = { width: Math.min(width, bounds.width), height: Math.min(height, bounds.height) };
+  const place = {
+    left: Math.max(left, Math.min(bounds.left, left + width - size.width)),
+    top: Math.max(top, Math.min(bounds.top, top + height - size.height)),
   };
-  await browser.send("Browser.setWindowBounds", { windowId, bounds: fitting });
+  await browser.send("Browser.setWindowBounds", { windowId, bounds: { ...place, ...size } });
 }
 
 function browserArguments({ server, profileDir, size }: BrowserWindowOptions): string[] {
@@ -201,7 +204,7 @@ function attachToOnlyPage(browser: DevTools, onOtherPage: (url: string) => void)
         hasPage = true;
       },
     );
-    browser.exited.then(() => reject(new BrowserGoneError("浏览器已退出")));
+    browser.exited.then(() => reject(new BrowserGoneError()));
     browser
       .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
       .catch(reject);

@@ -17,6 +17,12 @@ interface PendingCall {
   reject(error: Error): void;
 }
 
+export class BrowserGoneError extends Error {
+  constructor() {
+    super("浏览器已退出");
+  }
+}
+
 /** All that a browser under the policy `RemoteDebuggingAllowed=false` says; it then runs on without the pipe. */
 const REFUSAL = "remote debugging is disallowed";
 
@@ -112,7 +118,7 @@ export class DevTools {
 
   private failPending(): void {
     this.hasExited = true;
-    for (const call of this.pending.values()) call.reject(new Error("浏览器已退出"));
+    for (const call of this.pending.values()) call.reject(new BrowserGoneError());
     this.pending.clear();
   }
 }
