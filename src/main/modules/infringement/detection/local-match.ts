@@ -18,6 +18,7 @@ import { errorMessage } from "@shared/errors";
 import type { InfringementFinding, InfringementSignal } from "@shared/types";
 import type { RiskMatchEntry } from "../library/match-repo";
 import { embedWithSpace } from "../library/risk-images";
+import { cleanKeywords } from "../library/rules";
 import * as riskStore from "../risk-store";
 import { contentFinding, hitOn, referenceTo } from "./local-findings";
 import { bytesOnlyNote, localFailureNote } from "./rules";
@@ -173,7 +174,8 @@ export class LocalMatcher {
 
 /** With the form in which a file name is searched for each. */
 function keywordsOf({ keywords }: RiskMatchEntry): { keyword: string; sought: string }[] {
-  const given = keywords.map((keyword) => keyword.trim()).filter((keyword) => keyword !== "");
+  // An earlier version stored a list with Chinese commas as one keyword, which no file name contains.
+  const given = cleanKeywords(keywords.flatMap((keyword) => keyword.split(/[、，]/)));
   return given.map((keyword) => ({ keyword, sought: comparable(keyword) }));
 }
 

@@ -221,7 +221,7 @@ describe("against the risk library", () => {
   });
 
   it("judges each copy by its own name, and never raises the level for a keyword", async () => {
-    await request("risk:text-create", { title: "猫", category: "text", keywords: [" Café ", " "] });
+    await request("risk:text-create", { title: "猫", category: "text", keywords: ["狗、 Café ", " "] });
     await checkDesign();
 
     const { items } = await check([copyOfDesign("Cartoon_cAFÉ.png".normalize("NFD")), design]);
