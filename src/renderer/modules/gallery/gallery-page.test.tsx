@@ -279,12 +279,12 @@ describe("the select mode", () => {
     screen.getByText("已选 0 张");
   });
 
-  it("ticks the page with Ctrl+A, and leaves the window's text alone", async () => {
+  it("ticks the page with Ctrl+A, also after a choice in the pager, and leaves the window's text alone", async () => {
     await openPage();
     await select("A_1");
     const ctrlA = new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true, cancelable: true });
 
-    await act(async () => document.body.dispatchEvent(ctrlA));
+    await act(async () => screen.getByLabelText("每页张数").dispatchEvent(ctrlA));
 
     screen.getByText("已选 4 张");
     expect(ctrlA.defaultPrevented).toBe(true);
