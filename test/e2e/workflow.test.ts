@@ -33,6 +33,9 @@ it("builds a chain, and takes a folder through both reviews into the archive", a
   await page.getByLabel("高", { exact: true }).fill("500");
   await press("配置", row("去重"));
   await chooseFirst("店铺", "品类");
+  await press("保存");
+  await page.getByText("「入库」节点需配置归档位置").waitFor();
+  await press("关闭提示");
   await press("配置", row("入库"));
   await chooseFirst("店铺", "品类", "分组");
   await press("保存");

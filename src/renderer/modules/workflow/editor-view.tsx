@@ -8,7 +8,7 @@ import { MODULE_LABELS } from "@shared/workflow";
 import { ArrowDown, ArrowUp, X } from "lucide-react";
 import { useState } from "react";
 import { CONFIG_PANELS } from "./config-panels";
-import { ALL_MODULES, createNode, lacksTargetSize, moveNode } from "./rules";
+import { ALL_MODULES, createNode, missingConfig, moveNode } from "./rules";
 import { ViewHeader } from "./view-header";
 
 /** Works on a copy: nothing is stored before "保存". */
@@ -20,9 +20,8 @@ export function EditorView({ workflow, onClose }: { workflow?: WorkflowDef; onCl
 
   const saving = usePending(() =>
     attempt(async () => {
-      if (nodes.some(lacksTargetSize)) {
-        throw new Error("「裁剪尺寸」节点需配置目标尺寸：选择店铺×品类预设，或填写自定义宽高");
-      }
+      const missing = nodes.map(missingConfig).find(Boolean);
+      if (missing) throw new Error(missing);
       await invoke("workflow:save", { id: workflow?.id, name: name.trim(), nodes });
       onClose();
     }),

@@ -35,9 +35,17 @@ export function moveNode(nodes: WorkflowNodeDef[], node: WorkflowNodeDef, by: -1
   return nodes.toSpliced(position, 1).toSpliced(position + by, 0, node);
 }
 
-export function lacksTargetSize({ moduleId, config }: WorkflowNodeDef): boolean {
-  const { customTarget, storeId, categoryId }: ConvertNodeConfig = config;
-  return moduleId === "convert" && !customTarget && !(storeId && categoryId);
+/** What the node cannot run without; null when it has everything. */
+export function missingConfig({ moduleId, config }: WorkflowNodeDef): string | null {
+  const { customTarget, storeId, categoryId, groupId }: ConvertNodeConfig & { groupId?: number } = config;
+  const hasCategory = Boolean(storeId && categoryId);
+  if (moduleId === "convert" && !customTarget && !hasCategory) {
+    return "「裁剪尺寸」节点需配置目标尺寸：选择店铺×品类预设，或填写自定义宽高";
+  }
+  if (moduleId === "import" && !(hasCategory && groupId)) {
+    return "「入库」节点需配置归档位置：选择店铺、品类和分组";
+  }
+  return null;
 }
 
 /** Such as "2/4". Skipped nodes do not count. */
