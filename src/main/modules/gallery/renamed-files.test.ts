@@ -1,6 +1,6 @@
 // The seller has given two designs each other's file name.
 
-import { renameSync } from "node:fs";
+import { renameSync, truncateSync } from "node:fs";
 import { basename, join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -8,6 +8,7 @@ import { makeImage } from "@kit/images";
 import { tempDir } from "@kit/temp";
 import { listFiles, readTree } from "@kit/tree";
 import { dbService } from "@main/services/db";
+import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import { beforeEach, expect, it } from "vitest";
 import * as gallery from "./repository";
@@ -37,6 +38,17 @@ it("works on no other design's picture before the inventory", async () => {
     failed: [{ error: expect.stringContaining("请先做一次「同步盘点」") }],
   });
   expect([readTree(root), rowsOf(dbService, "images"), readTree(outputDir)]).toEqual([...before, {}]);
+});
+
+it("deletes no other design's picture when both files have the same size, as uncompressed ones do", async () => {
+  for (const [index, path] of paths.entries()) {
+    truncateSync(join(root, path), 5000);
+    dbService.connection
+      .prepare("UPDATE images SET size_bytes = 5000, file_hash = ? WHERE id = ?")
+      .run(await hashService.sha256(join(root, path)), 2 - index);
+  }
+
+  await expect(gallery.deleteImages([1])).rejects.toThrow("请先做一次「同步盘点」");
 });
 
 it("replaces a design that the inventory has found under another's name", async () => {

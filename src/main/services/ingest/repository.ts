@@ -193,6 +193,15 @@ class IngestRepository {
     return new Set(found);
   }
 
+  /** Whether another image of its group has a file of the same size. */
+  hasEqualSizeInGroup(id: number): boolean {
+    return !!this.dbService.connection
+      .prepare(`
+        SELECT 1 FROM images own JOIN images other USING (store_id, category_id, group_id, size_bytes)
+        WHERE own.id = ? AND other.id <> own.id LIMIT 1`)
+      .get(id);
+  }
+
   hasImages(): boolean {
     return this.dbService.connection.prepare("SELECT 1 FROM images LIMIT 1").get() !== undefined;
   }

@@ -17,9 +17,10 @@ export async function assertOwnPicture(root: string, relPath: string): Promise<v
   const record = ingestRepository.findByPath(relPath);
   const path = resolveLibraryFile(root, relPath);
   if (!record || !path) return;
-  // To read every file would take minutes, and two pictures hardly ever have the same size.
+  // To read every file would take minutes, and few pictures of a group have the same size.
   const stats = await stat(path).catch(() => null);
-  if (!stats?.isFile() || stats.size === record.size_bytes) return;
+  const isTelling = stats?.size === record.size_bytes && !ingestRepository.hasEqualSizeInGroup(record.id);
+  if (!stats?.isFile() || isTelling) return;
 
   const hash = await hashService.sha256(path).catch(() => "");
   if (!ingestRepository.findByHashExcept(hash, record.id)) return;
