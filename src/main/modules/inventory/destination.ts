@@ -63,7 +63,7 @@ function groupFolderOf(relPath: string, { storeCode, categoryCode }: ParsedName)
   const segments = splitLibraryPath(relPath);
   const storeAt = segments.indexOf(storeCode);
   const categoryAt = segments.indexOf(categoryCode, storeAt + 1);
-  return storeAt < 0 || categoryAt < 0 ? null : (segments[categoryAt + 1] ?? null);
+  return storeAt < 0 || categoryAt < 0 ? null : segments.slice(categoryAt + 1, -1).join("/");
 }
 
 function toDestination(root: string, relPath: string, claim: Claim): Destination {

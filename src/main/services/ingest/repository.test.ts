@@ -129,6 +129,7 @@ it.each([
   ["the folder for an unknown code", "CAT", "花", null, "花"],
   ["the folder among groups without a code", null, "草", null, "草"],
   ["the folder, whatever its code", null, "狗", null, "狗"],
+  ["the deepest folder that is a group's", null, "草/叶/2026", null, "草/叶"],
   ["the number when the folder has its former name", null, "旧名", 8, "草"],
   ["the deleted design's place, when the folder's name went to another group", null, "花", 8, "草"],
   ["the first group without a code", null, null, 1, "花"],
@@ -140,6 +141,7 @@ it.each([
       { id: 2, name: "小狗", code: "DOG" },
       { id: 3, name: "花", code: "" },
       { id: 4, name: "草" },
+      { id: 5, name: "草/叶" },
     ],
     placements: [
       { image_id: 1, group_id: 1, seq: 7, status: "orphan" },

@@ -251,6 +251,7 @@ class IngestRepository {
    * The store, category and group that an item code names. Several groups may carry the same code, or none:
    * then the folder in which the file lies decides, and failing that the group that holds the number `seq`.
    * Before the folder comes the group in which a deleted design had the code: folder names change hands.
+   * `groupDirName` may go on below the group's folder, and the name of a group may hold a "/" itself.
    */
   resolveArchiveHierarchy(
     storeCode: string,
@@ -267,7 +268,7 @@ class IngestRepository {
         JOIN categories c ON c.store_id = s.id
         JOIN groups g ON g.store_id = s.id AND g.category_id = c.id
         WHERE s.code = :storeCode AND c.code = :categoryCode
-          AND (coalesce(g.code, '') = :groupCode OR g.name = :groupDirName)
+          AND (coalesce(g.code, '') = :groupCode OR substr(:groupDirName, 1, length(g.name) + 1) = g.name || '/')
         ORDER BY
           :groupCode <> '' AND g.code IS :groupCode DESC,
           :groupDirName IS NOT NULL AND EXISTS (
@@ -275,12 +276,19 @@ class IngestRepository {
             WHERE store_id = s.id AND category_id = c.id AND group_id = g.id AND seq = :seq
               AND code = :itemCode AND status = 'orphan'
               AND status <> 'retired') DESC, -- spelled out, or the partial index is not used
-          g.name IS :groupDirName DESC,
+          iif(substr(:groupDirName, 1, length(g.name) + 1) = g.name || '/', length(g.name), 0) DESC,
           (SELECT min(status) FROM placements
            WHERE store_id = s.id AND category_id = c.id AND group_id = g.id AND seq = :seq
              AND status <> 'retired') NULLS LAST, -- 'active' sorts before 'orphan'
           g.id`)
-      .get({ storeCode, categoryCode, groupCode: groupCode ?? "", groupDirName, seq, itemCode });
+      .get({
+        storeCode,
+        categoryCode,
+        groupCode: groupCode ?? "",
+        groupDirName: groupDirName && `${groupDirName}/`,
+        seq,
+        itemCode,
+      });
     if (!found) return undefined;
 
     const { storeId, categoryId, ...group } = found;

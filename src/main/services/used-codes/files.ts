@@ -34,13 +34,14 @@ export async function findHighestOnDisk(root: string, target: ArchiveHierarchy):
 
 /** Those of the groups that share the item codes, and those of no known group, such as one that was renamed. */
 async function listFoldersOf(categoryDir: string, { category, group }: ArchiveHierarchy): Promise<string[]> {
-  const foreign = new Set(
-    ingestRepository
-      .listGroupsOf(category.id)
-      .filter(({ code }) => (code || null) !== (group.code || null))
-      .map(({ name }) => pathKey(name)),
-  );
-  return (await listNames(categoryDir)).filter((name) => !foreign.has(pathKey(name)));
+  const groups = ingestRepository.listGroupsOf(category.id);
+  const sharing = groups.filter(({ code }) => (code || null) === (group.code || null)).map(({ name }) => name);
+  // Where the disk ignores letter case, "Dog" and "dog" are one folder.
+  const own = new Set(sharing.map(pathKey));
+  const foreign = new Set(groups.map(({ name }) => pathKey(name)).filter((key) => !own.has(key)));
+  const listed = (await listNames(categoryDir)).filter((name) => !foreign.has(pathKey(name)));
+  // That of "猫/狗" lies deeper.
+  return [...listed, ...sharing.filter((name) => name.includes("/"))];
 }
 
 async function listNames(path: string, options: { recursive?: boolean } = {}): Promise<string[]> {
