@@ -35,7 +35,9 @@ export async function findHighestOnDisk(root: string, target: ArchiveHierarchy):
 /** Those of the groups that share the item codes, and those of no known group, such as one that was renamed. */
 async function listFoldersOf(categoryDir: string, { category, group }: ArchiveHierarchy): Promise<string[]> {
   const groups = ingestRepository.listGroupsOf(category.id);
-  const sharing = groups.filter(({ code }) => (code || null) === (group.code || null)).map(({ name }) => name);
+  const sharing = groups
+    .filter(({ code }) => (code || null) === (group.code || null))
+    .map(({ name }) => name);
   // Where the disk ignores letter case, "Dog" and "dog" are one folder.
   const own = new Set(sharing.map(pathKey));
   const foreign = new Set(groups.map(({ name }) => pathKey(name)).filter((key) => !own.has(key)));

@@ -119,7 +119,7 @@ it("refuses while the library's drive is unplugged", async () => {
 it.each(["stays behind", "goes too"])(
   "keeps the records whose files it could not move when the drive goes midway and its mount point %s",
   async (mountPoint) => {
-    const { root, ids } = makeLibrary(3);
+    const { root, ids } = makeLibrary(30);
     const spy = vi.spyOn(fs, "renameSync").mockImplementationOnce((from, to) => {
       spy.mockRestore();
       syncBuiltinESMExports();
@@ -129,9 +129,9 @@ it.each(["stays behind", "goes too"])(
     });
     syncBuiltinESMExports();
 
-    expect(await gallery.deleteImages(ids)).toEqual({ deleted: 1, skipped: [2, 3] });
+    expect(await gallery.deleteImages(ids)).toEqual({ deleted: 1, skipped: ids.slice(1) });
 
-    expect(imageIds()).toEqual([2, 3]);
+    expect(imageIds()).toEqual(ids.slice(1));
     expect(existsSync(root) ? readdirSync(root) : []).toEqual([]);
   },
 );

@@ -46,9 +46,9 @@ class Deletion {
   async run(ids: readonly number[]): Promise<DeletionResult> {
     await settleInterruptedSwap();
     await this.assertOwnPictures(ids);
+    // Only here: when the drive goes later on, the answer must tell what has been deleted before.
+    if (this.root) assertRootExists(this.root);
     for (let start = 0; start < ids.length; start += BATCH_SIZE) {
-      // With the drive unplugged every file would look missing.
-      if (this.root) assertRootExists(this.root);
       const batch = findImages(ids.slice(start, start + BATCH_SIZE));
       const note = { filePaths: batch.map(({ filePath }) => filePath), bucket: this.bucket };
       const deleted = withDeletionNote(note, () => this.deleteBatch(batch));

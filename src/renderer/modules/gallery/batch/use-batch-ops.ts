@@ -57,6 +57,6 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
 function reportDeletion(deleted: number, skipped: number): void {
   if (deleted > 0) toastSuccess(`已删除 ${deleted} 张图片，原文件已移入回收站${TRASH_HINT}`);
   if (skipped > 0)
-    toastError(`${skipped} 张图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘是只读的`);
+    toastError(`${skipped} 张图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘只读、已断开`);
   else if (deleted === 0) toastError("没有删除任何图片：所选图片已不在图库中");
 }

@@ -60,7 +60,7 @@ export function useDetailActions(
     attempt(async () => {
       const { deleted, skipped } = await invoke("images:delete", { ids: [id] });
       if (skipped.length > 0)
-        return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘是只读的");
+        return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘只读、已断开");
       if (deleted > 0) toastSuccess(`图片记录已删除，原文件已移入回收站${TRASH_HINT}`);
       else toastError("图片不存在");
       close();
