@@ -51,7 +51,7 @@ it("verifies the token, and posts a card in which the sender's tags do nothing",
       msg_type: "interactive",
       card: {
         config: { wide_screen_mode: false },
-        header: { title: { tag: "plain_text", content: "Gravomi反馈｜问题/缺陷" }, template: "red" },
+        header: { title: { tag: "plain_text", content: "Gravomi 反馈｜问题/缺陷" }, template: "red" },
         elements: [{ tag: "div", text: { tag: "lark_md", content } }],
       },
     },

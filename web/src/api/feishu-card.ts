@@ -7,7 +7,7 @@ export function buildFeishuCard(payload: FeedbackPayload, ip: string) {
     card: {
       config: { wide_screen_mode: false },
       header: {
-        title: { tag: "plain_text", content: `Gravomi反馈｜${CATEGORY_LABEL[payload.category]}` },
+        title: { tag: "plain_text", content: `Gravomi 反馈｜${CATEGORY_LABEL[payload.category]}` },
         template: "red",
       },
       elements: [{ tag: "div", text: { tag: "lark_md", content: cardText(payload, ip) } }],

@@ -2,6 +2,7 @@
 // that the gallery does not redraw with it.
 
 import { isBoxOpen } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import type { TaskMaps } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -69,7 +70,7 @@ export function getLastImportSummary(): ImportSummary | null {
 export async function exportRenamedFromSummary({ importedNames: names }: ImportSummary): Promise<void> {
   if (names.length === 0) return toastError("没有可导出的入库图片");
   await attempt(async () => {
-    const title = `导出本次入库的 ${names.length} 张图片副本到…`;
+    const title = `导出本次入库的 ${formatCount(names.length)} 张图片副本到…`;
     const outcome = await exportCopies({ images: { names }, title, folderSetting: "lastImportExportDir" });
     if (outcome) reportExport(outcome, "未找到");
   });

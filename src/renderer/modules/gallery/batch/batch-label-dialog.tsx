@@ -1,4 +1,5 @@
 import { Button, Dialog, IconButton, TextField, ToggleChip } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -20,7 +21,7 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
   const { isPending, start } = usePending(() =>
     attempt(async () => {
       await invoke("labels:set-images", { ids: imageIds, labelIds, source: "manual" });
-      toastSuccess(`已为 ${imageIds.length} 张图片打上 ${labelIds.length} 个标签`);
+      toastSuccess(`已为 ${formatCount(imageIds.length)} 张图片打上 ${labelIds.length} 个标签`);
       onClose();
       onDone();
     }),
@@ -32,7 +33,7 @@ export function BatchLabelDialog({ labels, imageIds, onDone, onClose }: BatchLab
   return (
     <Dialog
       open
-      title={`给已选 ${imageIds.length} 张图片打标签`}
+      title={`给已选 ${formatCount(imageIds.length)} 张图片打标签`}
       widthPx={480}
       headerActions={<IconButton icon={X} label="关闭" disabled={isPending} onClick={close} />}
       footer={

@@ -1,5 +1,6 @@
 import { useKeepToastsAbove } from "@renderer/components/pinned-bar";
 import { Button, type ButtonProps, IconButton, Tooltip } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useHostOnly } from "@renderer/stores/remote-store";
 import type { ImageListItem } from "@shared/types";
@@ -29,7 +30,9 @@ export function BatchToolbar({ pageItems, loading, selection, ops }: BatchToolba
       aria-label="批量操作"
       className="floating absolute inset-x-4 bottom-4 z-10 mx-auto flex w-fit max-w-84 animate-rise-in flex-wrap items-center justify-center gap-1.5 rounded-xl py-2 pr-2 pl-3 @xl:max-w-none"
     >
-      <span className="text-xs font-medium text-accent tabular-nums">已选 {ops.ids.length} 张</span>
+      <span className="text-xs font-medium text-accent tabular-nums">
+        已选 {formatCount(ops.ids.length)} 张
+      </span>
       <SelectAll pageItems={pageItems} loading={loading} selection={selection} />
       <Separator />
       <Action

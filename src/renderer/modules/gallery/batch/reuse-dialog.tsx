@@ -1,5 +1,6 @@
 import { StoreCategoryGroupPicker } from "@renderer/components/structure";
 import { Badge, Button, Checkbox, Dialog } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import type { ReusePrecheckItem } from "@shared/types";
 import { type ReactNode, useState } from "react";
 import { useReuse, type Verdicts } from "./use-reuse";
@@ -30,11 +31,13 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
       <Button
         variant="primary"
         className="enabled:bg-reuse enabled:hover:bg-reuse/85"
-        title={usableCount > 0 ? `将为 ${usableCount} 张图片在目标分组下生成货号` : "没有可复用的图片"}
+        title={
+          usableCount > 0 ? `将为 ${formatCount(usableCount)} 张图片在目标分组下生成货号` : "没有可复用的图片"
+        }
         disabled={!canSubmit}
         onClick={submission.start}
       >
-        {submission.isPending ? "复用中…" : `确认复用（${usableCount} 张）`}
+        {submission.isPending ? "复用中…" : `确认复用（${formatCount(usableCount)} 张）`}
       </Button>
     </>
   );
@@ -42,7 +45,7 @@ export function ReuseDialog({ imageIds, onDone, onClose }: ReuseDialogProps) {
   return (
     <Dialog
       open
-      title={`复用 ${imageIds.length} 张图片到其他店铺`}
+      title={`复用 ${formatCount(imageIds.length)} 张图片到其他店铺`}
       widthPx={560}
       footer={buttons}
       onSubmit={canSubmit ? submission.start : undefined}
@@ -86,9 +89,9 @@ function PrecheckResult({
   return (
     <>
       <div className="flex gap-2">
-        <Badge tone="success">可直接复用 {allow.length}</Badge>
-        {warn.length > 0 && <Badge tone="warning">需确认 {warn.length}</Badge>}
-        {block.length > 0 && <Badge tone="danger">拦截 {block.length}</Badge>}
+        <Badge tone="success">可直接复用 {formatCount(allow.length)}</Badge>
+        {warn.length > 0 && <Badge tone="warning">需确认 {formatCount(warn.length)}</Badge>}
+        {block.length > 0 && <Badge tone="danger">拦截 {formatCount(block.length)}</Badge>}
       </div>
       {block.length > 0 && (
         <section>
@@ -118,7 +121,7 @@ function ReasonList({ items }: { items: ReusePrecheckItem[] }) {
       </ul>
       {items.length > REASONS_WHEN_FOLDED && (
         <Button variant="link" aria-expanded={isUnfolded} onClick={() => setUnfolded(!isUnfolded)}>
-          {isUnfolded ? "收起" : `展开全部 ${items.length} 条`}
+          {isUnfolded ? "收起" : `展开全部 ${formatCount(items.length)} 条`}
         </Button>
       )}
     </div>

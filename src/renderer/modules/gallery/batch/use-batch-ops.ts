@@ -1,3 +1,4 @@
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -20,7 +21,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
 
   const exporting = usePending(() =>
     attempt(async () => {
-      const title = `导出已选的 ${ids.length} 张图片（按货号命名）…`;
+      const title = `导出已选的 ${formatCount(ids.length)} 张图片（按货号命名）…`;
       // A reused image leaves under the item code that its cell shows.
       const images = { ids, scope: scopeQuery(useGalleryStore.getState().nav) };
       const outcome = await exportCopies({ images, title, folderSetting: "lastGalleryExportDir" });
@@ -32,7 +33,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
     setDialog(null);
     await attempt(async () => {
       await invoke("images:set-unavailable", { ids, unavailable: true });
-      toastSuccess(`已下架 ${ids.length} 张图片`);
+      toastSuccess(`已下架 ${formatCount(ids.length)} 张图片`);
       selection.finish(ids);
       onChanged(ids, { unavailable: 1 });
     });

@@ -1,4 +1,5 @@
 import type { PickerValue } from "@renderer/components/structure";
+import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
@@ -55,7 +56,7 @@ function byVerdict(items: ReusePrecheckItem[]): Verdicts {
 }
 
 function describeReuse({ created, skipped, codes }: ReuseResult): string {
-  const more = codes.length > 1 ? ` … 共 ${codes.length} 个` : "";
+  const more = codes.length > 1 ? ` … 共 ${formatCount(codes.length)} 个` : "";
   const codesNote = codes.length > 0 ? `（货号 ${codes[0]}${more}）` : "";
-  return `已复用 ${created} 张${codesNote}${skipped > 0 ? `，跳过 ${skipped} 张` : ""}`;
+  return `已复用 ${formatCount(created)} 张${codesNote}${skipped > 0 ? `，跳过 ${formatCount(skipped)} 张` : ""}`;
 }

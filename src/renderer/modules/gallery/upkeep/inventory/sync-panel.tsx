@@ -7,6 +7,7 @@ import {
   ShortList,
   Spinner,
 } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { useTaskProgress } from "@renderer/lib/tasks/use-task";
 import type { SyncApplySummary } from "@shared/types";
 import { CircleCheck, FolderSync, X } from "lucide-react";
@@ -116,7 +117,7 @@ function ApplyButton({ remove, register, move, trash, isApplying, applyTicked }:
         disabled={count === 0 || isApplying}
         onClick={removals > 0 ? () => setConfirming(true) : applyTicked}
       >
-        {isApplying ? "处理中…" : `执行处理（${count} 项）`}
+        {isApplying ? "处理中…" : `执行处理（${formatCount(count)} 项）`}
       </Button>
       <ConfirmDialog
         open={isConfirming}

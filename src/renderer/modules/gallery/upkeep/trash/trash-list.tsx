@@ -1,4 +1,5 @@
 import { Button, ListPlaceholder } from "@renderer/components/ui";
+import { formatCount } from "@renderer/lib/format/count";
 import { formatFileSize } from "@renderer/lib/format/file-size";
 import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import type { TrashEntry } from "@shared/types";
@@ -34,7 +35,7 @@ export function TrashList({ trash, onPurge }: TrashListProps) {
         <section key={bucket[0].bucket}>
           <header className="mb-1 flex justify-between">
             <h3 className="font-semibold">{`${KIND_WORDS[bucket[0].kind]} ${bucket[0].date}`}</h3>
-            <span className="text-gray-500">{`${bucket.length} 项`}</span>
+            <span className="text-gray-500">{`${formatCount(bucket.length)} 项`}</span>
           </header>
           <ul className="card divide-y">
             {bucket.map((entry) => (
