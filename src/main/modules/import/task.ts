@@ -93,7 +93,7 @@ function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveH
   const store = galleryRepository.getStore(storeId);
   const category = galleryRepository.getCategory(categoryId);
   const group = galleryRepository.getGroup(groupId);
-  // The ids of deleted ones are given out again, so a page's earlier choice may by now span two stores.
+  // What a page has chosen may have been deleted since.
   if (!store || category?.storeId !== storeId || group?.categoryId !== categoryId) {
     throw new AppError("E_DB_NOT_FOUND", "店铺/品类/分组不存在");
   }
