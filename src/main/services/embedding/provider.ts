@@ -18,6 +18,9 @@ export interface TextEmbedder {
   dispose?(): Promise<void>;
 }
 
+/** Another model was chosen before the request had its turn. */
+export class ReleasedError extends Error {}
+
 /** Answers a new vector of length 1; a zero vector stays zero. */
 export function l2Normalize(vector: Float32Array): Float32Array {
   const norm = Math.sqrt(vector.reduce((sum, value) => sum + value * value, 0));

@@ -180,6 +180,29 @@ describe("changing the model", () => {
     expect(await embedding).toEqual(Float32Array.of(1));
   });
 
+  it("gives the new model what still waits for a silent cloud", async () => {
+    await install();
+    const answer = gate();
+    const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => {
+      await answer.opened;
+      throw new Error("请求超时");
+    });
+    settingsService.update(cloud("aliyun", { apiKey: "key" }));
+    await service.init();
+    const paths = await makeImages(tempDir(), 3);
+    const embeddings = Promise.allSettled(paths.map((path) => service.embedFilesWithVersion([path])));
+    await vi.waitFor(() => expect(fetched).toHaveBeenCalled());
+
+    await service.selectModel("clip-b32q");
+    answer.open();
+
+    const versions = (await embeddings).map((outcome) =>
+      outcome.status === "fulfilled" ? outcome.value.specVersion : "failed",
+    );
+    expect(versions.sort()).toEqual(["failed", "v2-content-norm", "v2-content-norm"]);
+    expect(fetched).toHaveBeenCalledOnce();
+  });
+
   it("forgets the library's version before it hands out another model's vector", async () => {
     await install();
     await install({ modelId: "clip-b16q" });

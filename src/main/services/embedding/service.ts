@@ -9,6 +9,7 @@ import type { EmbeddingCapability, EmbeddingModelStatus } from "@shared/types";
 import { installAsset, installVisionFrom } from "./install";
 import { type LoadedModel, loadSelectedModel, unavailable } from "./load";
 import { type AssetKind, findVisionFile, listTiers, modelsDir } from "./model-files";
+import { ReleasedError } from "./provider";
 import { forgetRebuildProgress, readRebuildProgress } from "./rebuild-progress";
 import { LOCAL_PROVIDER, selectedSpecVersion, usesLocalProvider } from "./selection";
 import { admitVectorsOf, type VectorSpace } from "./spec-version";
@@ -174,7 +175,12 @@ export class EmbeddingService {
     const embedding = embed(this.model);
     // A cloud request holds nothing that a release takes away, and a slow one must not hold up a save.
     if (this.model?.kind === "local") this.runningLocally.add(embedding);
-    return embedding.finally(() => this.runningLocally.delete(embedding));
+    return embedding
+      .finally(() => this.runningLocally.delete(embedding))
+      .catch((error) => {
+        if (error instanceof ReleasedError) return this.withModel(embed);
+        throw error;
+      });
   }
 }
 

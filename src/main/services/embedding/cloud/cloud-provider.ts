@@ -10,7 +10,7 @@ import { CLOUD_ENDPOINTS, CLOUD_MODELS, EMBEDDING } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 import { limitConcurrency } from "@shared/limit-concurrency";
 import type { EmbeddingCloudProvider } from "@shared/types";
-import { type EmbeddingProvider, l2Normalize, type TextEmbedder } from "../provider";
+import { type EmbeddingProvider, l2Normalize, ReleasedError, type TextEmbedder } from "../provider";
 import { imagePayload } from "./image-payload";
 import { type Answer, UnusableAnswerError, type Vendor, vendorAt } from "./vendors";
 
@@ -39,6 +39,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
   private hasAnswered = false;
   private unusable: UnusableAnswerError | null = null;
   private readonly inTurn = limitConcurrency(1);
+  private isReleased = false;
 
   constructor({ provider, apiKey, apiSecret = "", endpoint = "", modelName = "" }: CloudApiProviderOptions) {
     this.id = `cloud-${provider}`;
@@ -79,7 +80,9 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
     return this.request(JSON.stringify(this.vendor.textBody(this.model, text.trim())));
   }
 
-  async dispose(): Promise<void> {}
+  async dispose(): Promise<void> {
+    this.isReleased = true;
+  }
 
   private async request(payload: string | Blob): Promise<Float32Array> {
     try {
@@ -92,6 +95,7 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
 
   /** One request at a time until the first vector: an answer that is of no use costs as much. */
   private async tryOut(payload: string | Blob): Promise<Float32Array> {
+    if (this.isReleased) throw new ReleasedError();
     if (this.unusable) throw this.unusable;
     try {
       const vector = await this.fetchVector(payload);
