@@ -1,3 +1,4 @@
 export { registerInventoryIpc } from "./ipc";
+export { renewThumbnailOf } from "./repair";
 export { syncService } from "./sync-service";
 export { SyncTask } from "./task";

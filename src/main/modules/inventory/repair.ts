@@ -7,7 +7,7 @@ import { readFolderIfThere } from "@main/lib/folder";
 import { collectInSlices, TimeSlice } from "@main/lib/time-slice";
 import { embeddingService } from "@main/services/embedding";
 import { type ImageFileRow, type ImageLiteRow, ingestRepository } from "@main/services/ingest";
-import { resolveLibraryFile } from "@main/services/library";
+import { joinStoredPath, libraryService, resolveLibraryFile } from "@main/services/library";
 import { logInfo, logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
@@ -91,6 +91,20 @@ export function thumbnailLocator(root: string): (record: ImageFileRow) => string
     const [storeCode, categoryCode] = [storeCodes.get(store_id), categoryCodes.get(category_id)];
     return storeCode && categoryCode ? thumbnailService.thumbPath(root, storeCode, categoryCode, name) : null;
   };
+}
+
+/**
+ * For a record whose picture comes back to it. A database from a backup does not know what has replaced that since,
+ * and is still in the thumbnail.
+ */
+export async function renewThumbnailOf(record: ImageFileRow, relPath: string): Promise<void> {
+  const root = libraryService.root();
+  try {
+    const thumbnail = thumbnailLocator(root)(record);
+    if (thumbnail) await thumbnailService.renew(joinStoredPath(root, relPath), thumbnail);
+  } catch (error) {
+    logWarn("MAIN", `[sync] 缩略图更新失败 ${record.name}: ${errorMessage(error)}`);
+  }
 }
 
 class ThumbnailRepair {

@@ -8,7 +8,6 @@ import { resolveRealPath } from "@main/services/lan-path-guard";
 import {
   entryAt,
   isSafeLibraryRelPath,
-  joinStoredPath,
   libraryService,
   moveLibraryFileToTrash,
   resolveLibraryFile,
@@ -16,12 +15,11 @@ import {
 } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { runWorkerPool } from "@main/services/task";
-import { thumbnailService } from "@main/services/thumbnail";
 import { AppError, errorMessage } from "@shared/errors";
 import type { SyncApplySummary, SyncMovedItem } from "@shared/types";
 import { readFile } from "./contents";
 import { registerFile } from "./register";
-import { thumbnailLocator } from "./repair";
+import { renewThumbnailOf } from "./repair";
 
 const STAT_WORKERS = 16;
 
@@ -69,24 +67,12 @@ export async function updateMoved(imageIds: number[], moves: SyncMovedItem[]): P
     if (!file?.hash || record?.file_hash !== file.hash) continue;
     ingestRepository.followFile(id, move.newRelPath);
     updated++;
-    await renewDoubtfulThumbnail(record, move.newRelPath);
+    // Only then can the thumbnail be the other picture's, and a whole folder is moved in no time.
+    if (await pathExists(libraryService.absPath(record.file_path))) {
+      await renewThumbnailOf(record, move.newRelPath);
+    }
   }
   return updated;
-}
-
-/**
- * A database from a backup does not know what has replaced a picture since. That is then still at the record's
- * former path, and in its thumbnail.
- */
-async function renewDoubtfulThumbnail(record: ImageFileRow, relPath: string): Promise<void> {
-  const root = libraryService.root();
-  if (!(await pathExists(joinStoredPath(root, record.file_path)))) return;
-  try {
-    const thumbnail = thumbnailLocator(root)(record);
-    if (thumbnail) await thumbnailService.renew(joinStoredPath(root, relPath), thumbnail);
-  } catch (error) {
-    logWarn("MAIN", `[sync] 缩略图更新失败 ${record.name}: ${errorMessage(error)}`);
-  }
 }
 
 /** A copy goes only while the design itself is seen to lie at its own place. */

@@ -13,7 +13,7 @@ import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { request } from "@kit/shell";
 import { occupyLane } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
-import { readTree, systemError, type Tree, writeTree } from "@kit/tree";
+import { listFiles, readTree, systemError, type Tree, writeTree } from "@kit/tree";
 import { connectionState } from "@main/services/connection-state";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { registerTrashIpc } from "./ipc";
@@ -152,11 +152,17 @@ describe("restoring", () => {
   it("gives a design back to the record that a database from a backup still has", async () => {
     openTestDb({ images: [{ id: 7, name: "L_YS_BK_000001", file_path: HOME, size_bytes: "design".length }] });
     const sidecar = { ...fromHome, imageId: 7 };
-    writeTree(root, { ...entry(`${DELETED}/${CODE}`, "design", sidecar), "L/YS/BK/b.jpg": "" });
+    const ofReplacement = { "_thumbnails/A/T/L_YS_BK_000001.webp": "" };
+    writeTree(root, {
+      ...entry(`${DELETED}/${CODE}`, "design", sidecar),
+      "L/YS/BK/b.jpg": "",
+      ...ofReplacement,
+    });
 
     expect(await request("trash:restore", { ids: [`${DELETED}/${CODE}`] })).toMatchObject({
       restoredPaths: [HOME],
     });
+    expect(listFiles(root)).toEqual([HOME, "L/YS/BK/b.jpg"]);
   });
 
   it("goes on after a failure, and tells which names the inventory will not take", async () => {

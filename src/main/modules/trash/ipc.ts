@@ -1,4 +1,5 @@
 import { ipcHandle } from "@main/ipc";
+import { renewThumbnailOf } from "@main/modules/inventory";
 import { assertOwnRecords } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import {
@@ -8,6 +9,7 @@ import {
   purgeTrashEntries,
   restoreTrashEntries,
   type TrashedDesign,
+  toStoredPath,
 } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
@@ -15,7 +17,7 @@ import { writeToLibrary } from "@main/services/task";
 import { rememberFilelessCodes } from "@main/services/used-codes";
 import { errorMessage } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
-import type { TrashPurgeResult } from "@shared/types";
+import type { TrashPurgeResult, TrashRestoreResult } from "@shared/types";
 
 export function registerTrashIpc(): void {
   ipcHandle("trash:list", (query) => {
@@ -23,7 +25,7 @@ export function registerTrashIpc(): void {
     // With the drive unplugged, the trash would look empty.
     return listTrash(libraryService.existingRoot(), query ?? {});
   });
-  ipcHandle("trash:restore", ({ ids }) => changeTrash((root) => restoreTrashEntries(root, ids, isRecorded)));
+  ipcHandle("trash:restore", ({ ids }) => changeTrash((root) => restore(root, ids)));
   ipcHandle("trash:purge", (selection) => changeTrash((root) => purge(root, selection)));
 }
 
@@ -33,6 +35,15 @@ function changeTrash<T>(change: (root: string) => Promise<T>): Promise<T> {
     await settleInterruptedSwap();
     return change(libraryService.existingRoot());
   });
+}
+
+async function restore(root: string, ids: string[]): Promise<TrashRestoreResult> {
+  const result = await restoreTrashEntries(root, ids, isRecorded);
+  for (const relPath of result.restoredPaths) {
+    const record = ingestRepository.findByPath(toStoredPath(relPath));
+    if (record) await renewThumbnailOf(record, relPath);
+  }
+  return result;
 }
 
 async function purge(root: string, selection: IpcArgs<"trash:purge">[0]): Promise<TrashPurgeResult> {
