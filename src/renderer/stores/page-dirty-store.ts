@@ -1,5 +1,5 @@
 import type { ModuleId } from "@shared/module";
-import { useEffect, useId } from "react";
+import { useEffect } from "react";
 import { create } from "zustand";
 
 interface PageDirtyState {
@@ -16,11 +16,6 @@ export const usePageDirtyStore = create<PageDirtyState>((set, get) => ({
 
 /** Marks a page as holding unsaved work, which keeps it mounted. Cheap enough to call on every redraw. */
 export const { setPageDirty } = usePageDirtyStore.getState();
-
-/** For what is typed and not saved outside the kept pages. */
-export function useUnsavedWork(isUnsaved: boolean): void {
-  useMark(useId(), isUnsaved);
-}
 
 /** For work on a page that would go with it: the page stays mounted, however many others are visited. */
 export function usePageWork(page: ModuleId, hasWork: boolean): void {

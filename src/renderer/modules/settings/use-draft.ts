@@ -1,3 +1,4 @@
+import { setPageDirty } from "@renderer/stores/page-dirty-store";
 import { useEffect } from "react";
 import { create } from "zustand";
 
@@ -29,10 +30,22 @@ export function useDraft<Value>(owner: string, field: string, stored: Value) {
   return [value, setValue, isChanged] as const;
 }
 
+/** Makes the window ask before it closes, also while another view is shown: the drafts wait there too. */
+export function useUnsavedMark(owner: string | undefined, isUnsaved: boolean): void {
+  useEffect(() => {
+    if (owner) setPageDirty(markOf(owner), isUnsaved);
+  }, [owner, isUnsaved]);
+}
+
 export function forgetDrafts(owner: string): void {
   useDrafts.setState({ [owner]: undefined });
+  setPageDirty(markOf(owner), false);
 }
 
 function putDraft(owner: string, field: string, value: unknown): void {
   useDrafts.setState((drafts) => ({ [owner]: { ...drafts[owner], [field]: value } }));
+}
+
+function markOf(owner: string): string {
+  return `settings:${owner}`;
 }

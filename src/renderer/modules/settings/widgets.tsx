@@ -9,12 +9,12 @@ import {
   TextField,
   Tooltip,
 } from "@renderer/components/ui";
-import { useUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { clsx } from "clsx";
 import { Cloud, Info, Monitor } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId, useState } from "react";
 import type { CapabilityDescription } from "./capability-texts";
 import { Hint } from "./layout";
+import { useUnsavedMark } from "./use-draft";
 
 export const smallInputCls = "w-24 tabular-nums";
 export const labelCls = "text-xs font-medium text-gray-400";
@@ -141,6 +141,8 @@ interface SaveButtonProps extends ButtonProps {
   saving?: boolean;
   idleText?: string;
   busyText?: string;
+  /** The owner of the drafts that it saves. */
+  draftsOf?: string;
   /** Says beside the button that something waits for it. */
   unsaved?: boolean;
   /** Drops what waits, after a question. */
@@ -151,12 +153,13 @@ export function SaveButton({
   saving = false,
   idleText = "保存",
   busyText = "保存中…",
+  draftsOf,
   unsaved,
   onDiscard,
   disabled,
   ...rest
 }: SaveButtonProps) {
-  useUnsavedWork(!!unsaved);
+  useUnsavedMark(draftsOf, !!unsaved);
   return (
     <div className="flex shrink-0 items-center gap-3">
       {unsaved && <Hint warning>有未保存的修改</Hint>}

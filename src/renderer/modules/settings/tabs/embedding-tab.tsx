@@ -150,6 +150,7 @@ function SaveCloud({ form, cloud, settings }: CloudProps & { settings: AppSettin
     <>
       <SaveButton
         idleText="保存密钥"
+        draftsOf="embedding"
         unsaved={form.isUnsaved}
         onDiscard={() => forgetDrafts("embedding")}
         onClick={start}

@@ -42,6 +42,7 @@ export function InfringementTab({ settings }: { settings: AppSettings }) {
       <SaveButton
         idleText="保存配置"
         saving={saving.isPending}
+        draftsOf="infringement"
         unsaved={isUnsaved}
         onDiscard={() => forgetDrafts("infringement")}
         onClick={saving.start}

@@ -60,6 +60,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
       <CapabilityStatusCard title="放大功能可用" {...describeSuperResCapability(capability)} />
       <SaveButton
         idleText={cloud ? "保存密钥" : "保存设置"}
+        draftsOf="superres"
         unsaved={form.isUnsaved || device !== settings.superresDevice}
         onDiscard={() => forgetDrafts("superres")}
         onClick={save}

@@ -94,9 +94,18 @@ it("drops what was typed only when asked to, and then saves nothing of it", asyn
   expect(api.sent("entity-prompts:create")).toEqual([]);
 });
 
-it("still counts a half-written prompt as unsaved when another page is open", async () => {
-  await openTree({});
-  type("提示词内容", "vintage");
-  cleanup();
-  expect(holdsUnsavedWork()).toBe(true);
+it("still counts what was typed as unsaved when another page is open, until it is dropped", async () => {
+  for (const field of ["店铺名称", "提示词内容"]) {
+    await openTree({});
+    type(field, "vintage");
+    cleanup();
+    expect(holdsUnsavedWork()).toBe(true);
+
+    await openTree({});
+    await clickButtons("放弃修改");
+    fireEvent.click(screen.getAllByRole("button", { name: "放弃修改" }).at(-1)!);
+    await act(async () => {});
+    cleanup();
+    expect(holdsUnsavedWork()).toBe(false);
+  }
 });

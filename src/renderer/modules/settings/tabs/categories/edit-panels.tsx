@@ -48,6 +48,7 @@ export function EditPanel({ form, footnote, isUnsaved, children }: EditPanelProp
       <SecondaryButton danger onClick={form.onDelete}>{`删除${noun}`}</SecondaryButton>
       <SaveButton
         saving={saving.isPending}
+        draftsOf={form.key}
         unsaved={form.isUnsaved || isUnsaved}
         onDiscard={form.discard}
         onClick={saving.start}

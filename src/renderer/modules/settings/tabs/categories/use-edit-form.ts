@@ -59,6 +59,7 @@ export function useEditForm({ level, record, coverPath = null, update, onSaved, 
     cover !== coverPath ||
     prompts.isUnsaved;
   return {
+    key,
     level,
     noun,
     record,
