@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
 import { useRemoteLibrary } from "@kit/remote";
 import { request } from "@kit/shell";
@@ -68,6 +69,18 @@ it("does not reveal this machine's design for a host's record of the same path",
   await request("images:reveal", { id: 1 });
 
   useRemoteLibrary(root);
+
+  await expect(request("images:reveal", { id: 1 })).rejects.toMatchObject({ code: "E_FS_NOT_FOUND" });
+});
+
+it("looks for a host's picture on no server that only the host has named", async () => {
+  writeTree(root, { "A/T/组1/A_T_000001.png": "design" });
+  dbService.connection.prepare("UPDATE images SET file_hash = ?").run(hash("sha256", "design"));
+  useRemoteLibrary(root);
+  await request("images:reveal", { id: 1 });
+
+  // Here the same folder, on Windows a share.
+  useRemoteLibrary(`/${root}`);
 
   await expect(request("images:reveal", { id: 1 })).rejects.toMatchObject({ code: "E_FS_NOT_FOUND" });
 });

@@ -2,9 +2,11 @@ import { ipcHandle } from "@main/ipc";
 import { pathExists } from "@main/lib/files";
 import { holdsHostCopy } from "@main/services/connection-state";
 import { hashService } from "@main/services/hash";
+import { isForeignShare } from "@main/services/lan-path-guard";
 import { writeToLibrary } from "@main/services/task";
 import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
+import { localRoot, shownRoot } from "./image-paths";
 import * as gallery from "./repository";
 import { coverService } from "./structure/cover-service";
 
@@ -74,9 +76,11 @@ function writeCovered<T>(
 
 async function revealImage(id: number): Promise<void> {
   const { absolutePath, fileHash } = gallery.getImageDetail(id);
+  // Windows logs in to any server whose folder is looked for, and this one may be known to the host alone.
+  const isElsewhere = isForeignShare(shownRoot() ?? "", [localRoot() ?? ""]);
   // A host's path may lie on a drive that both machines share, or name another design of this one.
   const isSameDesign = async () => !holdsHostCopy() || (await hashService.sha256(absolutePath)) === fileHash;
-  if (!(await pathExists(absolutePath)) || !(await isSameDesign()))
+  if (isElsewhere || !(await pathExists(absolutePath)) || !(await isSameDesign()))
     throw new AppError("E_FS_NOT_FOUND", "文件不存在，请先执行同步盘点");
   await shell.system.revealFile(absolutePath);
 }

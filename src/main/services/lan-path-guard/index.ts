@@ -1,2 +1,2 @@
-export { isPathInside, isReallyInside, resolveRealPath } from "./containment";
+export { isForeignShare, isPathInside, isReallyInside, resolveRealPath } from "./containment";
 export { configureLanPathGuard, withLanPathGuard } from "./invoke-args";
