@@ -31,8 +31,16 @@ export function useCaptcha() {
     isDegraded.value = true;
   };
 
+  function load() {
+    const tooSlow = setTimeout(degrade, LOAD_LIMIT_MS);
+    loadTurnstile()
+      .then(render)
+      .catch(degrade)
+      .finally(() => clearTimeout(tooSlow));
+  }
+
   function render(turnstile: Turnstile) {
-    if (isGone) return;
+    if (isGone || widget) return;
     isDegraded.value = false;
     const id = turnstile.render("#turnstile-box", {
       sitekey: TURNSTILE_SITE_KEY,
@@ -60,8 +68,10 @@ export function useCaptcha() {
   /** The service accepts a token once, so another try needs another token. */
   function renew() {
     isReady.value = false;
+    // The network may be back by now.
+    if (!widget) return load();
     try {
-      widget?.turnstile.reset(widget.id);
+      widget.turnstile.reset(widget.id);
     } catch {
       degrade();
     }
@@ -73,13 +83,7 @@ export function useCaptcha() {
     widget = undefined;
   }
 
-  onMounted(() => {
-    const tooSlow = setTimeout(degrade, LOAD_LIMIT_MS);
-    loadTurnstile()
-      .then(render)
-      .catch(degrade)
-      .finally(() => clearTimeout(tooSlow));
-  });
+  onMounted(load);
   onUnmounted(remove);
   return { isReady, isDegraded, getToken, renew, remove };
 }
