@@ -32,6 +32,18 @@ export function useChosenFiles(page: ModuleId, hasFiles: boolean): void {
   useMark(page + FILES_MARK, hasFiles);
 }
 
+const RESULT_MARK = ":result";
+
+/** For a result that was used, and may still be wanted: its page stays mounted, but the window closes without asking. */
+export function useShownResult(page: ModuleId, hasResult: boolean): void {
+  useMark(page + RESULT_MARK, hasResult);
+}
+
+/** Whether the page must stay mounted for what it holds. */
+export function isPageNeeded(page: ModuleId): boolean {
+  return marks().some((id) => id === page || id === page + RESULT_MARK);
+}
+
 function useMark(id: string, isMarked: boolean): void {
   useEffect(() => {
     setPageDirty(id, isMarked);
@@ -40,7 +52,7 @@ function useMark(id: string, isMarked: boolean): void {
 }
 
 export function holdsUnsavedWork(): boolean {
-  return marks().some((id) => !id.endsWith(FILES_MARK));
+  return marks().some((id) => !id.endsWith(FILES_MARK) && !id.endsWith(RESULT_MARK));
 }
 
 /** Whether the page holds anything of the user's, be it only a list of files. */

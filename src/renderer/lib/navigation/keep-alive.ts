@@ -1,7 +1,7 @@
 import { hasLongRequestUnderWay } from "@renderer/lib/requests/invoke";
 import { hasImportDraft } from "@renderer/modules/import";
 import { moduleRegistry } from "@renderer/modules/registry";
-import { isPageInUse, usePageDirtyStore } from "@renderer/stores/page-dirty-store";
+import { isPageInUse, isPageNeeded, usePageDirtyStore } from "@renderer/stores/page-dirty-store";
 import { runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import type { ModuleId } from "@shared/module";
@@ -25,7 +25,7 @@ export function selectKeepAlive<Id>(
 export function isPageDirty(id: ModuleId): boolean {
   const ownTypes: readonly string[] = moduleRegistry.get(id)?.awaits ?? [];
   return (
-    usePageDirtyStore.getState().dirty[id] ||
+    isPageNeeded(id) ||
     (id === "gallery" && hasImportDraft()) ||
     runningTasks(useTaskStore.getState().tasks).some((task) => ownTypes.includes(task.type))
   );

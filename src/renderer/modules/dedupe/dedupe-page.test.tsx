@@ -2,7 +2,9 @@ import { clickButtons } from "@kit/clicks";
 import { testDedupeResult, testGroup } from "@kit/dedupe";
 import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
 import { holdReplies } from "@kit/held-replies";
+import { isPageDirty } from "@renderer/lib/navigation/keep-alive";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { holdsUnsavedWork } from "@renderer/stores/page-dirty-store";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { newRunningTask } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
@@ -343,6 +345,7 @@ it("still writes the record of a review after its export, until the next run", a
   await exportImages();
   await clickButtons("完成，返回第一步", /^2\s*图库去重$/);
   screen.getByText(/^这一批已经导出/);
+  expect([isPageDirty("dedupe"), holdsUnsavedWork()]).toEqual([true, false]);
 
   await clickButtons(/^3\s*导出$/, "导出明细 CSV", "确认导出");
 

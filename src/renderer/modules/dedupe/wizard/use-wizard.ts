@@ -1,7 +1,7 @@
 // The road of one batch through the three steps. Each of the hooks below holds one subject; what an event in
 // one of them means for the others stands here.
 import { getRunContext } from "@renderer/lib/navigation/run-context";
-import { usePageWork } from "@renderer/stores/page-dirty-store";
+import { usePageWork, useShownResult } from "@renderer/stores/page-dirty-store";
 import { canRemoteDedupe, isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { DedupeNodeConfig, DedupeResultV2, FileFailure } from "@shared/types";
@@ -47,6 +47,7 @@ export function useWizard() {
   const intake = useIntake(isBusy, guard.ask);
   useFreshStart();
   usePageWork("dedupe", result !== null || carried.batch !== null);
+  useShownResult("dedupe", summary !== null);
 
   const earlierBatch = result?.mode === "gallery" ? carried.batch : null;
   /** Every image of the batch that could not be compared, in whichever step. */
