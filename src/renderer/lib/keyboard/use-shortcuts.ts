@@ -45,6 +45,11 @@ export function useShortcuts(shortcuts: Shortcuts, { enabled = true, inFields = 
   }, [isListening, layer, latest]);
 }
 
+/** For a key that decides something: held down, it would go on deciding what nobody has seen. */
+export function unlessHeld(action: () => unknown) {
+  return ({ repeat }: KeyboardEvent) => repeat || action();
+}
+
 /** Marks the event as prevented when an action took it. */
 export function runShortcut(event: KeyboardEvent): void {
   // While pinyin is being composed, Enter, Escape, digits and arrows belong to the input method.

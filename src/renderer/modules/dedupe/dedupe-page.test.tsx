@@ -105,14 +105,14 @@ describe("the review", () => {
     screen.getByText("无法分析：1 张（不导出）");
   });
 
-  it("excludes nothing while Enter is merely held down", async () => {
+  it("decides nothing while a key is merely held down", async () => {
     await openPage();
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
     await type("Enter");
 
-    fireEvent.keyDown(document.body, { key: "Enter", repeat: true });
+    for (const key of ["Enter", "1"]) fireEvent.keyDown(document.body, { key, repeat: true });
 
-    expect([review().reviewMode, review().getExcludeList()]).toEqual(["fullscreen", []]);
+    expect([review().reviewMode, review().decisions]).toEqual(["fullscreen", {}]);
   });
 
   it("leaves an excluded picture excluded when it is enlarged with a double click", async () => {

@@ -1,6 +1,6 @@
 import { Badge, Button } from "@renderer/components/ui";
 import { UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
-import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { unlessHeld, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { formatSimilarity } from "@shared/dedupe";
 import type { DuplicateItem, ItemDecision } from "@shared/types";
 import { clsx } from "clsx";
@@ -26,8 +26,7 @@ export function GalleryFullscreen(props: GroupViewProps & { newImage: DuplicateI
   useShortcuts({
     // Whoever presses it once more than there are designs must not bring a discarded one back.
     Enter: unlessOnButton(() => (decision === "EXCLUDE" ? advance() : decide("KEEP"))),
-    // Held down, it would discard design after design unseen.
-    e: (event) => event.repeat || decide("EXCLUDE"),
+    e: unlessHeld(() => decide("EXCLUDE")),
     ArrowLeft: goPrev,
     ArrowRight: advance,
   });

@@ -1,5 +1,6 @@
 import { PictureViewer } from "@renderer/components/pictures";
 import { Button } from "@renderer/components/ui";
+import { unlessHeld } from "@renderer/lib/keyboard/use-shortcuts";
 import { toGravomiFileUrl } from "@renderer/lib/pictures/file-url";
 import type { DuplicateGroup, DuplicateItem } from "@shared/types";
 import { useState } from "react";
@@ -44,7 +45,7 @@ export function ItemLightbox({ group: { id, items }, index, onIndexChange, onClo
       title={item.filename}
       note={[`${index + 1} / ${items.length}`, describeSize(item)].filter(Boolean).join(" · ")}
       actions={actions}
-      shortcuts={{ ...HISTORY_KEYS, k: keep, x: exclude }}
+      shortcuts={{ ...HISTORY_KEYS, k: unlessHeld(keep), x: unlessHeld(exclude) }}
       onPrevious={index > 0 ? () => onIndexChange(index - 1) : undefined}
       onNext={index < items.length - 1 ? () => onIndexChange(index + 1) : undefined}
       onClose={onClose}

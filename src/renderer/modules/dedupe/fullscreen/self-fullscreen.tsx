@@ -1,7 +1,7 @@
 import { Button, SegmentedControl } from "@renderer/components/ui";
 import { useStoredPreference } from "@renderer/lib/hooks/use-stored-preference";
 import { UNDO_KEYS } from "@renderer/lib/keyboard/key-names";
-import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { unlessHeld, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useState } from "react";
 import { RecommendedIcon } from "../review/decision-marks";
 import { unlessOnButton } from "../review/use-review-keyboard";
@@ -39,7 +39,7 @@ export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewPr
   };
   const digitKeys = items
     .slice(0, NUMBERED_CARDS)
-    .map((item, index) => [index + 1, () => toggleDecision(id, item.id, "KEEP")]);
+    .map((item, index) => [index + 1, unlessHeld(() => toggleDecision(id, item.id, "KEEP"))]);
   useShortcuts({
     ...Object.fromEntries(digitKeys),
     a: keepAll,

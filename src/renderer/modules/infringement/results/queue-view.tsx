@@ -1,22 +1,18 @@
 import { Button } from "@renderer/components/ui";
-import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { unlessHeld, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { ResultCard } from "./result-card";
 import type { Queue } from "./use-queue";
 
 export function QueueView({ queue }: { queue: Queue }) {
   const { length, reviewedCount, position, inFocus, move, decide, undo } = queue;
-  // A key that is held down would decide on images that nobody has seen.
-  const once = (action: () => void) => (event: KeyboardEvent) => {
-    if (!event.repeat) action();
-  };
   useShortcuts({
     ArrowRight: () => move(1),
     j: () => move(1),
     ArrowLeft: () => move(-1),
     k: () => move(-1),
-    1: once(() => decide("safe")),
-    2: once(() => decide("risk")),
-    u: once(undo),
+    1: unlessHeld(() => decide("safe")),
+    2: unlessHeld(() => decide("risk")),
+    u: unlessHeld(undo),
   });
 
   return (
