@@ -7,7 +7,9 @@ import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import {
   assertOwnPicture,
+  entryAt,
   modernPath,
+  pathKey,
   placeForNewPicture,
   resolveLibraryFile,
   trashBucketName,
@@ -49,6 +51,10 @@ export async function planReplacement(
   const filePath = placeForNewPicture(codePath, { id: image.id, file_path: image.filePath });
   const target = resolveLibraryFile(root, filePath);
   if (!target) throw new AppError("E_FS_BAD_PATH", `替换后的目标路径非法：${filePath}`);
+  // Such as an older version of this very design that was restored from the trash.
+  if (pathKey(filePath) !== pathKey(image.filePath) && entryAt(target)) {
+    throw new AppError("E_STATE", `图库中还有一张未登记的「${filePath}」。请先做一次「同步盘点」，再重试`);
+  }
   return { root, image, file: { ...content, filePath }, target, bucket: trashBucketName("replace") };
 }
 

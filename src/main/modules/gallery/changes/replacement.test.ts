@@ -158,7 +158,7 @@ describe("leaves files and record as they were", () => {
     ],
     [
       "an unrecorded file has the path",
-      "替换写盘失败：目标路径已存在",
+      "请先做一次「同步盘点」",
       () => writeTree(root, { [NEW_FILE]: "stray" }),
     ],
     ["the disk fills during the copy", "ENOSPC", fillDiskDuringNextCopy],
