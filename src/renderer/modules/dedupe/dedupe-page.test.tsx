@@ -112,7 +112,7 @@ describe("the review", () => {
 
     for (const key of ["Enter", "1"]) fireEvent.keyDown(document.body, { key, repeat: true });
 
-    expect([review().reviewMode, review().decisions]).toEqual(["fullscreen", {}]);
+    expect([review().reviewMode, review().history]).toEqual(["fullscreen", []]);
   });
 
   it("leaves an excluded picture excluded when it is enlarged with a double click", async () => {
