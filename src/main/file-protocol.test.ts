@@ -122,14 +122,22 @@ describe("with a library", () => {
     expect(await get(urlOf(proxy))).toBe("200 proxy");
   });
 
-  it("serves a TIFF in a form that the window draws", async () => {
-    const path = await makeImage(join(root, "A", "design.tif"));
+  it.each([
+    ["design.tif", 96],
+    ["large, under another ending.png", 900],
+  ])("serves the TIFF %j in a form that the window draws", async (name, width) => {
+    const path = join(root, name);
+    await sharp(await makeImage(join(root, "a.png"), { width }))
+      .tiff({ compression: "none" })
+      .toFile(path);
 
     const response = await testShell().fetchFile(urlOf(path));
 
     expect(response.headers.get("content-type")).toBe("image/png");
-    const { format, width } = await sharp(Buffer.from(await response.arrayBuffer())).metadata();
-    expect([format, width]).toEqual(["png", 96]);
+    expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject({
+      format: "png",
+      width,
+    });
   });
 
   it("serves an older JPEG thumbnail until the WebP exists", async () => {
