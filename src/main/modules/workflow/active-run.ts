@@ -109,7 +109,7 @@ export class ActiveRun {
         if (status === "waiting") return this.save({ status: "waiting" });
         if (status === "failed") return this.end({ status: "failed", error });
       }
-      if (this.isCancelled()) return this.endCancelled();
+      if (this.isCutShort()) return this.endCancelled();
       this.end({ status: "done", finishedAt: new Date().toISOString() });
       logInfo("MAIN", `[workflow] run=${this.run.id} 完成`);
     } catch (error) {
@@ -149,7 +149,7 @@ export class ActiveRun {
   }
 
   private resume(): void {
-    if (this.isCancelled()) {
+    if (this.isCutShort()) {
       this.endCancelled();
     } else {
       this.save({ status: "running" });
@@ -180,6 +180,11 @@ export class ActiveRun {
 
   private isCancelled(): boolean {
     return this.run.status === "cancelled";
+  }
+
+  /** A cancel that came too late for the last node has stopped nothing. */
+  private isCutShort(): boolean {
+    return this.isCancelled() && this.nextStep() !== undefined;
   }
 
   /** The run's status stays "waiting" while a decision is carried out; its node's does not. */

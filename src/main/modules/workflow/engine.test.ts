@@ -71,6 +71,17 @@ describe("a run", () => {
     await expect(retry(runId, "convert")).rejects.toThrow("运行状态不可重跑节点: cancelled");
   });
 
+  it("is done when the cancel could not stop its last node any more", async () => {
+    vi.spyOn(taskManager, "cancel").mockReturnValueOnce();
+    const release = await occupyLane();
+    const runId = await start(source, [node("compress")]);
+    await taskIsQueued();
+    await request("workflow:run-cancel", { runId });
+    await release();
+
+    await expect.poll(async () => outline(await settled(runId))).toBe("done: done");
+  });
+
   it("stays done when it is cancelled too late", async () => {
     const { id: runId } = await run(source, [CROP]);
     await request("workflow:run-cancel", { runId });
