@@ -7,6 +7,9 @@ import type { FileFailure, NodeWaitHandle, ScannedFile, WorkflowNodeDef } from "
 
 const OVERSIZE = `超过大小上限（${MAX_IMAGE_SIZE_BYTES / MIB} MB）`;
 
+/** Of an input that a finished review knows, and whose file is gone. */
+export const GONE = "文件在审核期间被移走或删除";
+
 /** Joins a module to the engine. Whatever it throws fails the node, with the message as its error. */
 export interface NodeAdapter {
   /** Nothing when the node is done, a handle when it waits for a decision. */

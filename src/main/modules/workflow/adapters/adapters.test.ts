@@ -341,7 +341,7 @@ describe("the infringement node", () => {
     ]);
   });
 
-  it("hands on no design that took the place of a checked one during the review", async () => {
+  it("hands on no design that took the place of a checked one, and names one that has gone", async () => {
     const banned = await makeImage(join(source, "侵权.png"), { seed: 2 });
     await addViolation(banned);
     const waiting = await run(source, [node("infringement")]);
@@ -350,8 +350,13 @@ describe("the infringement node", () => {
     const failed = await decide(waiting, "infringement");
     expect(failed.error).toMatch(/^图片在检测之后已被修改：.*干净\.png$/);
 
-    const done = await decide(await retry(failed.id, "infringement"), "infringement");
-    expect(done.nodeStates[0]?.stats).toBe("可上架 0，不建议上架 2");
+    const waitingAgain = await retry(failed.id, "infringement");
+    rmSync(banned);
+    const done = await decide(waitingAgain, "infringement");
+    expect(done.nodeStates[0]).toMatchObject({
+      stats: "可上架 0，不建议上架 1",
+      leftBehind: [{ file: "侵权.png", error: "文件在审核期间被移走或删除" }],
+    });
   });
 
   it.each([

@@ -3,7 +3,7 @@ import { OutputFolder } from "@main/modules/batch";
 import { dedupeService, submitDedupeTask } from "@main/modules/dedupe";
 import { collectKeptFiles } from "@shared/dedupe";
 import type { DedupeExportParams, DedupeFile, DedupeResultV2, ScannedFile } from "@shared/types";
-import { leaveBehind, type NodeAdapter, type NodeContext, requireImages, scanInput } from "./adapter";
+import { GONE, leaveBehind, type NodeAdapter, type NodeContext, requireImages, scanInput } from "./adapter";
 
 const NO_RESULT = "没有可导出的去重结果，请先运行去重";
 
@@ -59,7 +59,7 @@ async function matchCandidates(
   for (const { file, path } of candidates) {
     const input = inputsByName.get(file);
     const candidate = await stat(path).catch(() => null);
-    if (!candidate) leftBehind.set(file, "文件在审核期间被移走或删除");
+    if (!candidate) leftBehind.set(file, GONE);
     else if (input?.sizeBytes !== candidate.size) throw new Error(NO_RESULT);
     else matched.push(input);
   }

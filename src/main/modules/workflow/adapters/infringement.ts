@@ -1,4 +1,5 @@
 import { basename, join } from "node:path";
+import { pathExists } from "@main/lib/files";
 import { copyChecked, copyUnique, InfringementTask, summaryOfBatch } from "@main/modules/infringement";
 import { taskManager } from "@main/services/task";
 import {
@@ -14,7 +15,7 @@ import type {
   InfringementResultItem,
   InfringementSummary,
 } from "@shared/types";
-import { type NodeAdapter, type NodeContext, requireImagePaths } from "./adapter";
+import { GONE, type NodeAdapter, type NodeContext, requireImagePaths } from "./adapter";
 
 const GROUPS: InfringementExportGroup[] = ["ready", "check", "reject", "unchecked"];
 
@@ -70,6 +71,10 @@ async function writeOutputs(
   const counts = { ready: 0, check: 0, reject: 0, unchecked: 0 };
 
   for (const item of summary.items) {
+    if (!(await pathExists(item.path))) {
+      leftBehind.set(item.filename, GONE);
+      continue;
+    }
     const group = groupOf(item, summary);
     counts[group]++;
     if (group === "unchecked") leftBehind.set(item.filename, whyUnchecked(item));
