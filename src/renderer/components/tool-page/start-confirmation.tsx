@@ -1,6 +1,10 @@
 import { ReplacedFiles } from "@renderer/components/replaced-files";
 import { ConfirmDialog } from "@renderer/components/ui";
+import type { PreviewItem } from "@renderer/lib/intake/intake";
 import type { BatchTool } from "./use-batch-tool";
+
+/** What a result will be called by the template, with its extension: each name that it may get. */
+export type NameOutput = (input: PreviewItem & { index: number }) => string | string[];
 
 interface StartConfirmationProps {
   tool: BatchTool;
@@ -9,8 +13,7 @@ interface StartConfirmationProps {
   countNote?: string;
   /** The tool's own parameters, in one line. */
   parameters: string;
-  /** What the results will be called by the template, with their extension. */
-  nameOutput: (input: { filename: string; index: number }) => string;
+  nameOutput: NameOutput;
   onStart: () => void;
   onClose: () => void;
 }
@@ -31,11 +34,6 @@ export function StartConfirmation({
     onStart();
   };
 
-  const foretell = () => ({
-    names: items.map(({ filename }, index) => nameOutput({ filename, index })),
-    inputPaths: items.map(({ path }) => path),
-  });
-
   return (
     <ConfirmDialog
       open={open}
@@ -54,9 +52,16 @@ export function StartConfirmation({
       <ReplacedFiles
         outputDir={tool.outputDir}
         folderTitle={`选择${tool.verb}输出目录`}
-        foretell={foretell}
+        foretell={() => foretellOutputs(items, nameOutput)}
         onChangeFolder={tool.chooseOutputDir}
       />
     </ConfirmDialog>
   );
+}
+
+export function foretellOutputs(items: PreviewItem[], nameOutput: NameOutput) {
+  return {
+    names: items.flatMap((item, index) => nameOutput({ ...item, index })),
+    inputPaths: items.map(({ path }) => path),
+  };
 }

@@ -2,7 +2,10 @@ import {
   BatchBar,
   BatchSourceActions,
   BatchSources,
+  foretellOutputs,
+  type NameOutput,
   Parameter,
+  StartConfirmation,
   ToolPage,
   useBatchTool,
 } from "@renderer/components/tool-page";
@@ -13,6 +16,7 @@ import { MIN_THRESHOLD_MB } from "@shared/constants";
 import type { CompressSummary } from "@shared/types";
 import { useState } from "react";
 import { CompressResults } from "./compress-results";
+import { possibleOutputs } from "./rules";
 
 export function CompressPage() {
   const tool = useBatchTool<CompressSummary>({
@@ -23,8 +27,18 @@ export function CompressPage() {
     defaultTemplate: "{name}",
   });
   const [threshold, setThreshold] = useState(5);
-  const start = () =>
-    tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes: Math.round(threshold * MIB) }));
+  const [isAsking, setAsking] = useState(false);
+  const thresholdBytes = Math.round(threshold * MIB);
+  const nameOutput: NameOutput = (input) => possibleOutputs(tool.template, input, thresholdBytes);
+  const start = () => tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes }));
+
+  async function startUnlessReplacing(): Promise<void> {
+    const outputs = foretellOutputs(tool.sources.items, nameOutput);
+    // A folder that cannot be read is the run's own business, which names the reason.
+    const count = await invoke("fs:count-replaced", { outputDir: tool.outputDir, ...outputs }).catch(() => 0);
+    if (count > 0) setAsking(true);
+    else await start();
+  }
 
   return (
     <ToolPage
@@ -36,7 +50,7 @@ export function CompressPage() {
       dropMessage={tool.task.isRunning ? null : "松开鼠标添加图片（压缩）"}
       onDrop={tool.sources.picker.addFromDrop}
       bar={
-        <BatchBar tool={tool} placeholders="{name} {n}" onStart={start}>
+        <BatchBar tool={tool} placeholders="{name} {n}" onStart={startUnlessReplacing}>
           <Parameter
             label="目标大小阈值"
             title="大于该值的图片被压缩到不超过该值，透明图保持透明；小于等于该值的原样保留"
@@ -59,6 +73,14 @@ export function CompressPage() {
         label="待处理"
         iconKind="compress"
         hint="点击选择一张或多张图片，也可以选整个文件夹，或直接把图片拖入本页面。"
+      />
+      <StartConfirmation
+        tool={tool}
+        open={isAsking}
+        parameters={`目标大小阈值：${threshold} MB`}
+        nameOutput={nameOutput}
+        onStart={start}
+        onClose={() => setAsking(false)}
       />
     </ToolPage>
   );

@@ -1,9 +1,22 @@
 import { summaryLine } from "@renderer/components/tool-page";
 import { formatFileSize } from "@renderer/lib/format/file-size";
+import { outputStem } from "@shared/output-names";
 import type { CompressItemResult, CompressSummary } from "@shared/types";
 
 export function compressedItems({ items }: CompressSummary): CompressItemResult[] {
   return items.filter(({ status }) => status === "compressed");
+}
+
+/** A large picture becomes a JPG, or a PNG where it is transparent. Which of them only the run finds out. */
+export function possibleOutputs(
+  template: string,
+  input: { filename: string; index: number; sizeBytes: number },
+  thresholdBytes: number,
+): string[] {
+  const extension = /\.[^.]+$/.exec(input.filename)?.[0].replace(/^\.jpeg$/i, ".jpg") ?? "";
+  const isJpg = extension.toLowerCase() === ".jpg";
+  const extensions = input.sizeBytes <= thresholdBytes ? [extension] : isJpg ? [".jpg"] : [".jpg", ".png"];
+  return extensions.map((ending) => outputStem(template, input) + ending);
 }
 
 /** The saving is a share of the compressed images alone. */
