@@ -61,7 +61,7 @@ it("draws only the rows in view of a report of 100,000", async () => {
   await press("全选");
   await list.getByRole("checkbox", { name: "A_T_DOG_100001" }).uncheck();
 
-  await buttonNamed(page, "执行处理（99999 项）").waitFor();
+  await buttonNamed(page, "执行处理（99,999 项）").waitFor();
   expect(await list.getByRole("listitem").count()).toBeLessThan(50);
 });
 
