@@ -87,6 +87,8 @@ it("keeps the newest masks within a limit", async () => {
   for (const index of [0, 1, 0, 2]) await kept.keep(index, mask);
 
   expect(masks()).toEqual(["0.mask", "2.mask"]);
+  await kept.keep(3, { ...mask, data: new Uint8Array(300), width: 30 });
+  expect(masks()).toEqual([]);
 });
 
 describe("on the page and on the board alike", () => {

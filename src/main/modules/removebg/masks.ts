@@ -50,7 +50,8 @@ export class BatchMasks {
     const path = this.pathOf(index);
     try {
       await this.dropOldest();
-      await writeMaskCache(path, mask);
+      // On a nearly full disk even one may be too many.
+      if (this.keptSizes.has(index)) await writeMaskCache(path, mask);
     } catch (error) {
       const { message, stack } = describeError(error);
       logError("MAIN", `[removebg] 写 mask 缓存失败 path=${path}: ${message}`, stack);
