@@ -76,17 +76,16 @@ class LabelsRepository {
    * dropped when its image or label is gone by now, or when the pair has been linked or rejected.
    */
   insertAiLabels(links: readonly AiLink[]): number {
-    // SQLite gives the id of a deleted label to the next new one; the time of creation tells them apart.
     const insert = this.dbService.connection.prepare(`
       INSERT INTO image_labels (image_id, label_id, source, confidence)
       SELECT i.id, l.id, 'ai', @confidence FROM images i, labels l
-      WHERE i.id = @imageId AND l.id = @labelId AND l.created_at = @createdAt
+      WHERE i.id = @imageId AND l.id = @labelId
         AND NOT EXISTS (SELECT 1 FROM label_negative_examples WHERE image_id = i.id AND label_id = l.id)
       ON CONFLICT DO NOTHING`);
     return this.dbService.transaction(() => {
       let written = 0;
       for (const { imageId, label, confidence } of links) {
-        written += insert.run({ imageId, labelId: label.id, createdAt: label.createdAt, confidence }).changes;
+        written += insert.run({ imageId, labelId: label.id, confidence }).changes;
       }
       return written;
     });
