@@ -59,8 +59,8 @@ async function expectBlueWithOwnAlpha(png: Buffer, scale: number): Promise<void>
 it.each<[CloudSuperResOptions, string]>([
   [{ provider: "aliyun", apiKey: " " }, "未配置 API Key"],
   [{ provider: "volcengine", apiKey: "k" }, "需要同时配置 AccessKey 和 SecretKey"],
-  [{ provider: "custom-http", apiKey: "k" }, "自定义 HTTP 需要配置 API 端点"],
-  [{ provider: "aliyun", apiKey: "k", endpoint: "example.com" }, "无效的 API 端点：example.com"],
+  [{ provider: "custom-http", apiKey: "k" }, "自定义 HTTP 需要填写 Base URL"],
+  [{ provider: "aliyun", apiKey: "k", endpoint: "example.com" }, "Base URL 不是有效的网址：example.com"],
 ])("refuses the configuration %j", async (options, message) => {
   await expect(new CloudSuperResProvider(options).init()).rejects.toThrow(message);
 });

@@ -89,8 +89,8 @@ export class CloudSuperResProvider implements SuperResProvider {
     if (this.provider === "volcengine" && !apiSecret) {
       throw new Error("火山引擎视觉服务需要同时配置 AccessKey 和 SecretKey");
     }
-    if (!endpoint) throw new Error("自定义 HTTP 需要配置 API 端点");
-    if (!URL.canParse(endpoint)) throw new Error(`无效的 API 端点：${endpoint}`);
+    if (!endpoint) throw new Error("自定义 HTTP 需要填写 Base URL");
+    if (!URL.canParse(endpoint)) throw new Error(`Base URL 不是有效的网址：${endpoint}`);
   }
 
   async process(
