@@ -7,6 +7,7 @@ import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import {
   assertOwnPicture,
+  assertRootExists,
   entryAt,
   modernPath,
   pathKey,
@@ -59,11 +60,13 @@ export async function planReplacement(
 }
 
 /** Half a file has a sound header. Making the thumbnail, which is returned, decodes all of it. */
-export async function examineCopy(copy: string, { file }: Replacement): Promise<Buffer> {
+export async function examineCopy(copy: string, { root, file }: Replacement): Promise<Buffer> {
   if ((await hashService.sha256(copy)) !== file.fileHash) throw new Error("新图片在替换过程中被修改，请重试");
   try {
     return await thumbnailService.render(copy);
   } catch (error) {
+    // When the drive has gone, the picture is not to blame.
+    assertRootExists(root);
     throw new Error(`新图片无法完整解码，未替换：${errorMessage(error)}`);
   }
 }

@@ -114,12 +114,15 @@ it("starts no second library while the drive is unplugged", async () => {
   expect(existsSync(root)).toBe(false);
 });
 
-it("puts nothing into the mount point of a drive that goes during the copy", async () => {
+it.each([
+  ["after", async () => Buffer.from("thumbnail")],
+  ["before", () => Promise.reject(systemError("ENOENT"))],
+])("puts nothing into the mount point of a drive that goes %s the copy was examined", async (_, render) => {
   const before = rowsOf(dbService, "images");
   vi.spyOn(thumbnailService, "render").mockImplementationOnce(async () => {
     rmSync(root, { recursive: true });
     mkdirSync(root);
-    return Buffer.from("thumbnail");
+    return render();
   });
 
   await expect(gallery.replaceImage(1, source)).rejects.toThrow("磁盘可能没有连接");
