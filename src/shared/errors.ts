@@ -92,8 +92,9 @@ export function shouldSilenceIpcLog(error: unknown): boolean {
 
 const DISK_FULL = {
   cause: "磁盘空间不足",
-  // The last of the codes comes when the file that a database keeps beside itself cannot grow.
-  sign: /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE) |error: No space left on device|磁盘空间不足/,
+  // The last of the codes comes when the file that a database keeps beside itself cannot grow. The table of the
+  // vectors has a text of its own for that.
+  sign: /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE) |error: No space left on device|sqlite-vec error: Could not insert a new vector chunk|磁盘空间不足/,
 };
 
 /** The failures of a disk that the user can do something about. libvips reports them in words only. */

@@ -27,6 +27,7 @@ import { settingsService } from "@main/services/settings";
 import { TaskCancelledError, taskManager } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { getEmbeddingModelSpec } from "@shared/constants";
+import { isDiskFull } from "@shared/errors";
 import type { CloudProviderConfig } from "@shared/types";
 import { shell } from "@shell/index";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
@@ -143,6 +144,14 @@ describe("a rebuild", () => {
       "[embedding] 向量重建失败 id=10：database or disk is full",
       "[embedding] 2 张向量重建失败已转待计算，可由同步盘点补齐",
     ]);
+  });
+
+  it("stops at the first vector that a full disk does not take", async () => {
+    await archive(17, countTo(17));
+    dbService.connection.pragma("max_page_count = 1");
+
+    await expect(rebuild()).rejects.toSatisfy(isDiskFull);
+    expect(vectorStates()).toEqual(times(17, "pending none"));
   });
 
   it("does not repeat a failed batch image by image once it is cancelled", async () => {

@@ -22,7 +22,7 @@ import { logInfo, logWarn } from "@main/services/logger";
 import { settleInterruptedSwap } from "@main/services/swap";
 import type { Task, TaskContext } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
-import { errorMessage } from "@shared/errors";
+import { errorMessage, isDiskFull } from "@shared/errors";
 
 const EMBED_BATCH = 8;
 /** Two are being decoded while the local model works through a third, so that it never waits. */
@@ -231,7 +231,8 @@ class RebuildRun {
   }
 
   private async leavePending({ id }: ImageFile, error: unknown): Promise<void> {
-    // When the drive has gone or the model fails, the image is not at fault, and all the rest would follow it.
+    // When a disk is full or gone, or the model fails, the image is not at fault, and all the rest would follow it.
+    if (isDiskFull(error)) throw error;
     assertRootExists(this.root);
     await requireModelSpace();
     await embeddingService.assertModelWorks();

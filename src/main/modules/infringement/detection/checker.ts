@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
-import type { VectorSpace } from "@main/services/embedding";
+import { embeddingService, type VectorSpace } from "@main/services/embedding";
 import { INFRINGEMENT_MATCH, INFRINGEMENT_PRESETS } from "@shared/constants";
 import { AppError, errorMessage } from "@shared/errors";
 import { type Limited, limitConcurrency } from "@shared/limit-concurrency";
@@ -100,7 +100,7 @@ export class Checker {
     try {
       riskStore.saveResult(result);
     } catch (error) {
-      if (!this.cloud) throw error;
+      if (!this.cloud && !embeddingService.usesCloud()) throw error;
       const message = `检测结果无法保存，已停止检测，以免继续产生云端费用：${errorMessage(error)}`;
       this.storeFailure = new AppError("E_FS_WRITE", message);
       throw this.storeFailure;

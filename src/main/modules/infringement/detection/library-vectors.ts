@@ -1,7 +1,9 @@
 import { embeddingService, type VectorSpace } from "@main/services/embedding";
+import { logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
+import { errorMessage, isDiskFull } from "@shared/errors";
 import { locatePicture } from "../library/moved-pictures";
-import { embedEntry } from "../library/risk-images";
+import { giveVector } from "../library/risk-images";
 import * as riskStore from "../risk-store";
 
 const WORKERS = 2;
@@ -23,11 +25,17 @@ export async function updateLibraryVectors(ctx: TaskContext): Promise<VectorSpac
     const imagePath = !isModelBroken && (await locatePicture(entry));
     if (!imagePath) return;
     ctx.progress(index, pending.length, `正在准备风险库 ${index + 1}/${pending.length}`);
-    if (await embedEntry(id, imagePath, `[infringement] 条目 ${id} 向量待补`)) return;
-    // A cloud model that does not answer would otherwise be waited for once per entry.
-    await embeddingService.assertModelWorks().catch(() => {
-      isModelBroken = true;
-    });
+    try {
+      await giveVector(id, imagePath);
+    } catch (error) {
+      // A cloud would be paid for each vector that is then lost.
+      if (isDiskFull(error)) throw error;
+      logWarn("MAIN", `[infringement] 条目 ${id} 向量待补：${errorMessage(error)}`);
+      // A cloud model that does not answer would otherwise be waited for once per entry.
+      await embeddingService.assertModelWorks().catch(() => {
+        isModelBroken = true;
+      });
+    }
   });
   return space;
 }

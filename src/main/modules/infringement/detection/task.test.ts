@@ -12,6 +12,7 @@ import {
   makeDesign,
   WHITE_LETTERING,
 } from "@kit/designs";
+import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
 import { failWrites } from "@kit/failing-db";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { useTinyModel } from "@kit/models";
@@ -24,6 +25,7 @@ import { tempDir } from "@kit/temp";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { computePHash, hashService, phashToHex } from "@main/services/hash";
+import { settingsService } from "@main/services/settings";
 import type { InfringementParams, InfringementResultItem } from "@shared/types";
 import sharp from "sharp";
 import { beforeEach, describe, expect, it, vi } from "vitest";
@@ -303,6 +305,21 @@ describe("by look", () => {
     await useTinyModel();
 
     expect(await checkByLook()).toEqual({ isFound: true, entriesWithoutVector: 1 });
+  });
+
+  it("stops paying for the library's vectors once they cannot be stored", async () => {
+    for (const path of await makeImages(folder, 6, { seed: 30 })) await addViolation(path);
+    await check([design]);
+    const { endpoint, requests } = await startEmbeddingCloud(() => cloudAnswers.aliyun(Array(512).fill(1)));
+    const aliyun = { apiKey: "sk-1", apiSecret: "", apiEndpoint: endpoint, modelName: "" };
+    settingsService.update({ embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
+    await embeddingService.reload();
+    dbService.connection.pragma("max_page_count = 1");
+
+    await expect(check([design])).rejects.toThrow("磁盘空间不足");
+
+    // Two are under way at a time.
+    expect(requests.length).toBeLessThanOrEqual(2);
   });
 
   it.each([false, true])(

@@ -80,13 +80,17 @@ export function phashHexOf(path: string, onFailure?: (error: unknown) => void): 
 /** Answers whether the entry got its vector. Without one it still matches by its two hashes. */
 export async function embedEntry(id: number, imagePath: string, warning: string): Promise<boolean> {
   try {
-    const { vector, space } = await embedWithSpace(imagePath);
-    riskStore.putEmbedding(id, vector, space);
+    await giveVector(id, imagePath);
     return true;
   } catch (error) {
     logWarn("MAIN", `${warning}：${errorMessage(error)}`);
     return false;
   }
+}
+
+export async function giveVector(id: number, imagePath: string): Promise<void> {
+  const { vector, space } = await embedWithSpace(imagePath);
+  riskStore.putEmbedding(id, vector, space);
 }
 
 /** The user may choose another model at any moment, so a vector comes with the name of its own. */
