@@ -11,7 +11,7 @@ import { joinStoredPath, libraryService, resolveLibraryFile } from "@main/servic
 import { logInfo, logWarn } from "@main/services/logger";
 import { runWorkerPool, type TaskContext } from "@main/services/task";
 import { thumbnailService } from "@main/services/thumbnail";
-import { errorMessage } from "@shared/errors";
+import { errorMessage, isDiskFull } from "@shared/errors";
 import type { SyncReport } from "@shared/types";
 
 const RECORDS_PER_REPORT = 20;
@@ -43,7 +43,8 @@ export async function backfillVectors(
       outcome.vectorBackfilled++;
     } catch (error) {
       logWarn("MAIN", `[sync] 补向量化失败 ${name}: ${errorMessage(error)}`);
-      outcome.vectorFailure = await findModelFailure();
+      // A cloud would be paid for each vector that is then lost.
+      outcome.vectorFailure = isDiskFull(error) ? errorMessage(error) : await findModelFailure();
     }
   }
   logInfo("MAIN", `[sync] 盘点补向量化完成 ${outcome.vectorBackfilled}/${pending.length}`);

@@ -373,6 +373,16 @@ describe("repairs", () => {
     expect([...vectorStore.getMany([1, 2, 3, 4]).keys()]).toEqual([3]);
   });
 
+  it("recognises no further picture once the disk is full", async () => {
+    for (const id of [1, 2, 3]) await archiveDesign({ id });
+    await useTinyModel();
+    const embed = vi.spyOn(embeddingService, "embedFile");
+    dbService.connection.pragma("max_page_count = 1");
+
+    expect(await scan()).toMatchObject({ vectorBackfilled: 0, vectorFailure: "磁盘空间不足" });
+    expect(embed).toHaveBeenCalledTimes(1);
+  });
+
   it("asks a dead recognition service once, and not for each picture", async () => {
     for (const id of [1, 2, 3]) await archiveDesign({ id });
     await useTinyModel();

@@ -1,5 +1,6 @@
 import { Button, Checkbox, Notice, ShortList } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
+import { isDiskFull } from "@shared/errors";
 import type { SyncReport } from "@shared/types";
 import { clsx } from "clsx";
 import type { ReactNode } from "react";
@@ -16,11 +17,7 @@ export function ReportView(props: ReportViewProps) {
   return (
     <>
       {focusPaths.length > 0 && <RestoredFiles {...props} />}
-      {report.vectorFailure && (
-        <Notice tone="warning" title="识别服务不可用，部分图片还没有识别">
-          {`${report.vectorFailure}。请到「设置 → 智能功能」检查识别组件，之后再盘点一次即可补齐。`}
-        </Notice>
-      )}
+      {report.vectorFailure && <UnrecognisedNotice failure={report.vectorFailure} />}
       {hasDifferences(report) ? (
         <>
           <p className="text-xs text-gray-500">
@@ -39,6 +36,17 @@ export function ReportView(props: ReportViewProps) {
         </Notice>
       )}
     </>
+  );
+}
+
+function UnrecognisedNotice({ failure }: { failure: string }) {
+  const [title, advice] = isDiskFull({ message: failure })
+    ? ["部分图片还没有识别", "请清理磁盘"]
+    : ["识别服务不可用，部分图片还没有识别", "请到「设置 → 智能功能」检查识别组件"];
+  return (
+    <Notice tone="warning" title={title}>
+      {`${failure}。${advice}，之后再盘点一次即可补齐。`}
+    </Notice>
   );
 }
 
