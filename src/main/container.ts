@@ -41,7 +41,7 @@ import { superResService } from "./services/superres";
 import { settleSwapAtStart } from "./services/swap";
 import { taskManager, wireTaskEvents } from "./services/task";
 import { registerUpdaterIpc } from "./services/updater";
-import { rememberReuseCodes } from "./services/used-codes";
+import { rememberLastCodes } from "./services/used-codes";
 
 type Step = () => unknown;
 
@@ -85,7 +85,7 @@ const START_UP: Step[] = [
   recallHostCopy,
   openLibrary,
   settleSwapAtStart,
-  () => patiently(rememberReuseCodes()),
+  () => patiently(rememberLastCodes()),
   migrateCovers,
   purgeRemoveBgLeftovers,
   purgeUnfinishedDownloads,

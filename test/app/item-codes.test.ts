@@ -1,4 +1,4 @@
-import { cpSync, renameSync } from "node:fs";
+import { cpSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { startApp, type TestApp } from "@kit/app";
 import { makeImage } from "@kit/images";
@@ -87,6 +87,23 @@ it("gives no code again that was reused while the drive was away, once the datab
 
   app = await startApp({ userData: backup });
   expect(await reuse()).toMatchObject({ codes: ["B_T_DOG_000002"] });
+});
+
+it("gives no code again whose file was deleted by hand, once the database is a backup", async () => {
+  const { libraryRoot } = await app.request("settings:get");
+  const { userData } = app;
+  await app.stop();
+  const backup = tempDir();
+  cpSync(userData, backup, { recursive: true });
+
+  app = await startApp({ userData });
+  expect(await importDesign(shop.target)).toEqual(["A_T_DOG_000002"]);
+  rmSync(join(libraryRoot, "A"), { recursive: true });
+  await app.stop();
+  await (await startApp({ userData })).stop();
+
+  app = await startApp({ userData: backup });
+  expect(await importDesign(shop.target)).toEqual(["A_T_DOG_000003"]);
 });
 
 it("refuses a choice that spans two stores", async () => {

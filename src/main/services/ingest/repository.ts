@@ -239,9 +239,9 @@ class IngestRepository {
   }
 
   /** Of each group. Those of designs that are gone count too. */
-  listLastReuseCodes(): Promise<string[]> {
+  listLastCodes(): Promise<string[]> {
     return this.dbService.connection.readAside<string>(
-      "SELECT max(code) FROM placements WHERE origin = 'reuse' GROUP BY store_id, category_id, group_id",
+      "SELECT max(code) FROM placements GROUP BY store_id, category_id, group_id",
       {},
       "value",
     );

@@ -17,17 +17,17 @@ export function highestFilelessSeq(root: string, target: ArchiveHierarchy): numb
 }
 
 /**
- * Comes at every start. A design can be reused while the library's drive is away, and the program can be killed
- * before it has written the new code down.
+ * Comes at every start. A design can be reused while the library's drive is away, the program can be killed
+ * before it has written the new code down, and a file can be deleted by hand.
  */
-export async function rememberReuseCodes(): Promise<void> {
+export async function rememberLastCodes(): Promise<void> {
   if (holdsHostCopy() || connectionState.libraryOpenOn !== null || !libraryService.isConfigured()) return;
   try {
     if (await isRootPresent(libraryService.root())) {
-      rememberFilelessCodes(await ingestRepository.listLastReuseCodes());
+      rememberFilelessCodes(await ingestRepository.listLastCodes());
     }
   } catch (error) {
-    logWarn("MAIN", `[library] 复用编号未能记录，下次启动重试: ${errorMessage(error)}`);
+    logWarn("MAIN", `[library] 已用编号未能记录，下次启动重试: ${errorMessage(error)}`);
   }
 }
 

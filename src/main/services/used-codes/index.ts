@@ -1,2 +1,2 @@
 export { countUsedCodes } from "./count";
-export { rememberFilelessCodes, rememberReuseCodes } from "./fileless";
+export { rememberFilelessCodes, rememberLastCodes } from "./fileless";
