@@ -149,7 +149,7 @@ async function reportCancellation(
   submit: () => { taskId: string; promise: Promise<unknown> },
 ): Promise<void> {
   const { taskId, promise } = submit();
-  while (!taskManager.get(taskId)?.progress?.message?.startsWith("CLIP")) await sleep(20);
+  while (!taskManager.get(taskId)?.progress?.message?.startsWith("识别 ")) await sleep(20);
   taskManager.cancel(taskId);
   const { totalMs } = await measure(() => promise.catch(() => {}));
   report("cancelling a self run while it embeds", formatMs(totalMs), "aim: under 1 s");
