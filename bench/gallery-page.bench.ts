@@ -74,7 +74,7 @@ async function reportFilters(): Promise<void> {
   const searchMs = await timeChange(page.getByLabel("搜索图片"), "图案 1");
   report("a search, after its delay", formatMs(searchMs - SEARCH_DELAY_MS), "aim: under 200 ms");
   await button("清除全部").click();
-  await page.locator("[aria-busy=true], [role=status]").first().waitFor({ state: "detached" });
+  await page.locator("[aria-busy=true], [role=status]:not(:empty)").first().waitFor({ state: "detached" });
 }
 
 async function reportChange(what: string, control: Locator, value?: string): Promise<void> {
