@@ -30,6 +30,7 @@ import { lastingIds } from "./0029-lasting-ids";
 import { runNodes } from "./0030-run-nodes";
 import { activePlacements } from "./0031-active-placements";
 import { textVectors } from "./0032-text-vectors";
+import { equalSizes } from "./0033-equal-sizes";
 import type { Migration } from "./migration";
 
 export type { Migration };
@@ -71,4 +72,5 @@ export const migrations: readonly Migration[] = [
   runNodes,
   activePlacements,
   textVectors,
+  equalSizes,
 ];
