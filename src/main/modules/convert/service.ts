@@ -44,16 +44,6 @@ class ConvertService {
     }
   }
 
-  /** Opens a session of an earlier run again. */
-  reopen(boards: OpenBoards): void {
-    const releaseFolder = holdStageDir(boards.session.folder);
-    this.sessions.set(boards.session.id, { ...boards, activeAt: Date.now(), releaseFolder });
-  }
-
-  isOpen(id: string): boolean {
-    return this.sessions.has(id);
-  }
-
   /** Counts as activity. */
   get(id: string): ConvertSession | null {
     return this.renew(id)?.session ?? null;
