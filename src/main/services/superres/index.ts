@@ -1,2 +1,1 @@
-export { staysBelow } from "./input-limits";
 export { SuperResService, superResService } from "./service";
