@@ -196,8 +196,8 @@ describe("retuning", () => {
     await runTask(batch({ paths: [second] }));
 
     expect(await preview(second, 0)).toMatch(/^data:image\/png;base64,/);
-    await expect(preview(first, 0)).rejects.toThrow("mask 缓存不存在或版本已过期");
-    await expect(preview(second, 0.5)).rejects.toThrow("非法的缓存序号");
+    await expect(preview(first, 0)).rejects.toThrow("页面上是更早一次的结果");
+    await expect(preview(second, 0.5)).rejects.toThrow("没有这张图的抠图结果");
     const outside = { srcPath: second, maskIndex: 0, tune: CLEAR, outputName: "../x.png" };
     await expect(request("removebg:retune-save", outside)).rejects.toThrow("非法文件名");
   });

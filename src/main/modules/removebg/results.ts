@@ -13,7 +13,7 @@ type PreviewRequest = IpcArgs<"removebg:retune-preview">[0];
 type SaveRequest = IpcArgs<"removebg:retune-save">[0];
 
 export async function previewRetune({ srcPath, maskIndex, tune, maxEdge }: PreviewRequest): Promise<string> {
-  const batch = lastBatch("mask 缓存不存在（应用重启后失效），请重新处理");
+  const batch = lastBatch("这次抠图的结果已不能再调整（软件重启过），请重新抠图");
   const source = await readSource(batch, srcPath, maskIndex);
   return removeBgService.retunePreview(source, batch.masks.pathOf(maskIndex), tune, maxEdge, (mask) =>
     batch.masks.keep(maskIndex, mask),
@@ -57,13 +57,12 @@ async function readSource(
   srcPath: string,
   maskIndex: number,
 ): Promise<Buffer> {
-  if (!Number.isInteger(maskIndex) || maskIndex < 0) throw new AppError("E_PARAM", "非法的缓存序号");
+  if (!Number.isInteger(maskIndex) || maskIndex < 0) throw new AppError("E_PARAM", "没有这张图的抠图结果");
   // The page may still show an older batch.
   const isOfThisBatch = summary.items.some(
     (item) => item.maskIndex === maskIndex && item.srcPath === srcPath,
   );
-  if (!isOfThisBatch)
-    throw new AppError("E_NO_RESULT", "mask 缓存不存在或版本已过期，请重新批量运行去背景任务");
+  if (!isOfThisBatch) throw new AppError("E_NO_RESULT", "页面上是更早一次的结果，已不能再调整，请重新抠图");
 
   const source = await readInput(srcPath);
   if (await masks.isOf(maskIndex, source)) return source;

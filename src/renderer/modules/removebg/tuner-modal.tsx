@@ -41,7 +41,7 @@ export function TunerModal({ result, onSaved, onClose }: TunerModalProps) {
   const footer = (
     <>
       <p className="mr-auto text-xs text-gray-500">
-        重调参复用已生成的 mask 缓存，不重跑模型推理；保存后覆盖输出目录中的对应文件（换了格式则另存一份）。
+        调整马上见效，不用重新抠图；保存后替换输出文件夹里的对应文件（换了格式则另存一份）。
       </p>
       <Button onClick={() => attempt(() => invoke("removebg:reveal-item", { name: outputName }))}>
         在文件夹中显示

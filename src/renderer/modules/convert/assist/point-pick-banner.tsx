@@ -8,7 +8,7 @@ export function PointPickBanner({ pick: { marks, progress, fitMarked, toggle } }
   return (
     <div className="flex shrink-0 items-center gap-2 border-b bg-warning/10 px-6 py-1.5 text-xs">
       <p role="status" className="min-w-0 flex-1">
-        {count ? `正在批量贴合 ${count}…（首张需跑编码器，稍慢）` : markingHint(marks.size)}
+        {count ? `正在批量贴合 ${count}…（第一张稍慢）` : markingHint(marks.size)}
       </p>
       <Button
         size="sm"

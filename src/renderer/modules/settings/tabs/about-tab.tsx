@@ -25,7 +25,7 @@ export function AboutTab() {
       <Section title="版本与更新" framed>
         <p>{`当前版本：v${__APP_VERSION__}`}</p>
         <UpdateCheck />
-        <Hint>启动时自动检查（6h 节流）；未签名版本需下载安装包覆盖升级。</Hint>
+        <Hint>启动时自动检查，最多每 6 小时一次；升级要下载安装包，直接覆盖安装。</Hint>
       </Section>
     </TabFrame>
   );

@@ -85,7 +85,7 @@ function pickVisionFile(): Promise<boolean> {
       embeddingModelId: DEFAULT_EMBEDDING_MODEL_ID,
       embeddingModelPath: path,
     }),
-    "已选择本地视觉模型文件（按 512 维 CLIP 加载）",
+    "已选择本机识别组件文件",
   );
 }
 
@@ -150,7 +150,7 @@ function RebuildProgress({ task }: { task: TaskHandle }) {
   const { done, total, message } = progress;
   const cancel = (
     <Button size="sm" disabled={isCancelling} onClick={task.cancel}>
-      {isCancelling ? "正在取消…" : "取消重建"}
+      {isCancelling ? "正在取消…" : "取消识别"}
     </Button>
   );
   return (

@@ -26,7 +26,7 @@ export function SegmentTab() {
           >
             {status.available ? "已安装" : idleText}
           </AiButton>
-          <Hint>MobileSAM · 编码器 + 解码器双文件 · HuggingFace 开源（MIT 协议）</Hint>
+          <Hint>MobileSAM（开源，MIT 协议）</Hint>
         </div>
         <DownloadProgressBar progress={download?.progress ?? null} />
         <Hint>

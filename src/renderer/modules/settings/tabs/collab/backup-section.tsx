@@ -32,7 +32,7 @@ export function BackupSection() {
 
   return (
     <Section title="本地数据备份">
-      <Hint>进入协作模式前会自动备份本机数据库与向量，断开后自动还原；万一没有还原，可在这里手动恢复。</Hint>
+      <Hint>进入协作模式前会自动备份本机的图库记录，断开后自动还原；万一没有还原，可在这里手动恢复。</Hint>
       <div className="flex items-center gap-3">
         <Button disabled={!canRestoreBackup} onClick={() => setConfirming(true)}>
           {restoring.isPending ? "恢复中…" : "恢复本地备份"}
@@ -47,7 +47,7 @@ export function BackupSection() {
         onConfirm={restoring.start}
         onCancel={() => setConfirming(false)}
       >
-        恢复将清空当前本机快照数据（数据库与向量），并用备份还原。此操作不可撤销；还原成功后备份文件会被删除。确认恢复？
+        恢复会清空本机现在的图库记录，换成备份里的。此操作不可撤销；还原成功后备份文件会被删除。确认恢复？
       </ConfirmDialog>
     </Section>
   );
