@@ -264,8 +264,8 @@ it("keeps a typed key through a change of strictness, and stores it nowhere in c
   await page.getByText("已切换为「严格」判定").waitFor();
   await page.getByLabel("云服务商").selectOption("tencent");
   await page.getByLabel("云服务商").selectOption("aliyun");
-  await openView(page, "智能功能", "图片放大变清晰");
-  await openView(page, "智能功能", "相似去重");
+  await openView(page, "智能功能", "高清放大");
+  await openView(page, "智能功能", "图片去重");
   expect([await key.inputValue(), await key.getAttribute("type")]).toEqual(["sk-never-in-clear", "password"]);
 
   await page.getByText("高级：自定义服务地址").click();
@@ -298,7 +298,7 @@ it("calls no untried key usable, and says that the cloud is in use until the cho
   await expect.poll(() => page.getByText("云端 · 密钥未经验证").count()).toBe(3);
   expect(await page.getByText("启用「一句话打标」").count()).toBe(0);
 
-  for (const sub of ["相似去重", "图片放大变清晰"]) {
+  for (const sub of ["图片去重", "高清放大"]) {
     await openView(page, "智能功能", sub);
     await page.getByRole("region", { name: "当前状态" }).getByText("未经验证").waitFor();
     expect(await stillInUse.count()).toBe(0);
@@ -339,7 +339,7 @@ it("fits every view into the smallest window", async () => {
   const app = await startApp();
   await makeLibrary(app);
   const page = await openPage(app, { hash: "#/settings", size: { width: 1024, height: 640 } });
-  const subPages = ["相似去重", "图片放大变清晰", "一键抠图", "印花点选分割", "侵权自检"];
+  const subPages = ["图片去重", "高清放大", "一键抠图", "印花点选分割", "侵权自检"];
   const views = [
     ["状态总览"],
     ["图库", "图库位置"],

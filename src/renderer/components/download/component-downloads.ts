@@ -31,7 +31,7 @@ async function downloadRecognition(): Promise<string> {
 async function downloadEnlargement(): Promise<string> {
   const { path } = await invoke("superres:download-model", { modelId: SUPERRES_BUILTIN_MODELS[0].id });
   await INTO_SERVICE.superres(path);
-  return "图片放大组件下载完成";
+  return "放大组件下载完成";
 }
 
 async function downloadCutOut(): Promise<string> {

@@ -48,7 +48,7 @@ describe("components", () => {
     ]);
     expect(toastsShown()).toEqual([
       "success: 识别组件已就绪",
-      "success: 图片放大组件下载完成",
+      "success: 放大组件下载完成",
       "success: 一键抠图组件下载完成",
     ]);
   });

@@ -74,7 +74,7 @@ export function diagnosticLines({ libraryRoot, embedding, superRes, removeBg }: 
   return [
     `图库路径：${libraryRoot || "（未配置）"}`,
     `识别/打标：${recognition}${textTower}`,
-    `图片放大：${stateOf(superRes, ({ device, scales }) => `device=${device} 倍数=${scales.join("/")}`)}`,
+    `高清放大：${stateOf(superRes, ({ device, scales }) => `device=${device} 倍数=${scales.join("/")}`)}`,
     `一键抠图：${stateOf(removeBg, ({ device }) => `device=${device}`)}`,
   ];
 }

@@ -29,8 +29,8 @@ export const GALLERY_SUBS: readonly { id: GallerySub; label: string }[] = [
 ];
 
 export const AI_SUBS: readonly { id: AiSub; label: string }[] = [
-  { id: "dedupe", label: "相似去重 · AI 打标" },
-  { id: "superres", label: "图片放大变清晰" },
+  { id: "dedupe", label: "图片去重 · AI 打标" },
+  { id: "superres", label: "高清放大" },
   { id: "removebg", label: "一键抠图" },
   { id: "segment", label: "印花点选分割" },
   { id: "infringement", label: "侵权自检" },

@@ -8,7 +8,7 @@ export function DownloadOffer() {
     <ComponentEmptyState
       pageTitle="高清放大"
       icon="superres"
-      title="先下载图片放大组件"
+      title="先下载放大组件"
       description="把模糊的小图放大 2 / 3 / 4 倍并智能补细节。组件下载一次即可离线使用，处理在本机后台进行。"
       sizeHint="64MB"
       busy={busyKind !== null}

@@ -13,7 +13,7 @@ export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Ex
   const { isOnHost, capability, scales, scale } = superRes;
   const title = capability?.available
     ? `模型：${capability.modelId}（${capability.device}）`
-    : "未配置高清放大模型，请到「设置 → 智能功能 → 图片放大变清晰」";
+    : "未配置高清放大模型，请到「设置 → 智能功能 → 高清放大」";
 
   return (
     <div className="flex items-center gap-2" title={isOnHost ? "协作模式下使用主机的放大模型" : title}>

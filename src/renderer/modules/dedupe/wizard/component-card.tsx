@@ -11,7 +11,7 @@ export function ComponentCard() {
       pageTitle="图片去重"
       icon="dedupe"
       title="先下载图片识别组件"
-      description="相似去重靠它「看懂」图案：自动比对新图之间、新图与图库之间的相似度，找出重复或近似款。省电档组件体积小、速度快，下载一次即可离线使用。"
+      description="图片去重靠它「看懂」图案：自动比对新图之间、新图与图库之间的相似度，找出重复或近似款。省电档组件体积小、速度快，下载一次即可离线使用。"
       busy={busyKind === "embedding"}
       progress={progress}
       onDownload={() => download("embedding")}

@@ -30,12 +30,12 @@ const PROVIDER_OPTIONS: readonly ProviderOption<Cloud>[] = [
   {
     value: "volcengine",
     label: "火山引擎 · 方舟（云端）",
-    hint: `注意：方舟密钥与「图片放大」所需的视觉智能密钥是两套。${MAY_NOT_FIT}`,
+    hint: `注意：方舟密钥与「高清放大」所需的视觉智能密钥是两套。${MAY_NOT_FIT}`,
   },
   {
     value: "aliyun",
     label: "阿里云 · 百炼（云端）",
-    hint: "推荐：同一把百炼密钥稍后还能直接用于「图片放大」。",
+    hint: "推荐：同一把百炼密钥稍后还能直接用于「高清放大」。",
   },
   {
     value: "tencent",
@@ -55,7 +55,7 @@ const OTHER_FIELDS = {
 
 const INTRO = (
   <>
-    软件靠一个识别组件看懂图片内容，<b>相似图去重、以图搜图、AI 自动打标签</b>
+    软件靠一个识别组件看懂图片内容，<b>图片去重、以图搜图、AI 自动打标签</b>
     都用它。识别在本机免费完成；也可以改用云端服务（老旧电脑更快，需要密钥）。
   </>
 );
@@ -82,7 +82,7 @@ export function EmbeddingTab({ settings }: { settings: AppSettings }) {
   );
 
   return (
-    <TabFrame title="相似去重 · AI 打标" intro={INTRO} bar={bar}>
+    <TabFrame title="图片去重 · AI 打标" intro={INTRO} bar={bar}>
       {isPartner && (
         <Notice tone="warning">
           已连接到主机：去重由主机识别；这台电脑的识别组件，断开连接后才能下载或切换。

@@ -15,7 +15,7 @@ export interface Feature {
 
 export const COMPONENT_NAMES: Record<ComponentKind, string> = {
   embedding: "识别组件",
-  superres: "图片放大",
+  superres: "高清放大",
   removebg: "一键抠图",
 };
 
@@ -23,7 +23,7 @@ export const FEATURES: readonly Feature[] = [
   {
     moduleId: "dedupe",
     kind: "embedding",
-    title: "相似图去重",
+    title: "图片去重",
     description: "找出一批新图里相似的、以及和图库已有图片相似的，给你复核。入库本身只跳过完全相同的文件。",
     readyText: "✓ 可直接使用",
     missingText: "需下载组件",
@@ -43,18 +43,18 @@ export const FEATURES: readonly Feature[] = [
   {
     moduleId: "superres",
     kind: "superres",
-    title: "图片放大变清晰",
+    title: "高清放大",
     description: "2 / 3 / 4 倍放大低清图案并智能补细节，适合救回分辨率不够的素材。",
     readyText: "✓ 可直接使用",
     missingText: "需下载（约几十 MB）",
-    linkText: "打开图片放大 →",
+    linkText: "打开高清放大 →",
     downloadText: "下载放大组件",
   },
   {
     moduleId: "removebg",
     kind: "removebg",
-    title: "一键抠图去背景",
-    description: "自动识别图案主体、去掉背景，输出透明 PNG；单张参数不满意还能免推理微调。",
+    title: "一键抠图",
+    description: "自动识别图案主体、去掉背景，输出透明 PNG；哪张不满意，可以单独调整。",
     readyText: "✓ 可直接使用",
     missingText: "需下载（约 172 MB）",
     linkText: "打开一键抠图 →",

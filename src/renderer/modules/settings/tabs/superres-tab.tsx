@@ -24,7 +24,7 @@ const SUPERRES_PROVIDER_OPTIONS: readonly ProviderOption<Cloud>[] = [
   {
     value: "aliyun",
     label: "阿里云 · 百炼万相（云端，推荐）",
-    hint: "阿里云百炼一把密钥可同时用于「识别打标」和「图片放大」，最省事。",
+    hint: "阿里云百炼一把密钥可同时用于「识别打标」和「高清放大」，最省事。",
   },
   {
     value: "volcengine",
@@ -70,7 +70,7 @@ export function SuperResTab({ settings }: { settings: AppSettings }) {
 
   return (
     <TabFrame
-      title="图片放大变清晰"
+      title="高清放大"
       intro="把低分辨率图案按 2 / 3 / 4 倍放大并智能补细节。本机组件免费、离线；老旧电脑处理大图较慢时，也可以改用云端服务。"
       bar={bar}
     >

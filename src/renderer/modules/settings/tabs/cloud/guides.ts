@@ -26,7 +26,7 @@ const MODEL_STUDIO = {
 /** By scene and provider. */
 export const CLOUD_GUIDES: Record<string, CloudGuideEntry> = {
   "embedding:aliyun": {
-    title: "如何拿到阿里云百炼密钥（推荐：一把密钥可同时用于「识别打标」和「图片放大」）",
+    title: "如何拿到阿里云百炼密钥（推荐：一把密钥可同时用于「识别打标」和「高清放大」）",
     steps: [
       "用阿里云账号登录「阿里云百炼」平台（首次使用按提示开通，有免费额度）。",
       "在「模型广场」找到「多模态向量 / multimodal-embedding」并开通服务。",
@@ -45,7 +45,7 @@ export const CLOUD_GUIDES: Record<string, CloudGuideEntry> = {
       "复制后粘贴到上方「API Key」输入框并保存。",
     ],
     link: { label: "打开火山方舟控制台", url: "https://console.volcengine.com/ark" },
-    note: "这套方舟 API Key 只能用于识别/打标；「图片放大」用的是另一套视觉智能 AccessKey/SecretKey。",
+    note: "这套方舟 API Key 只能用于识别/打标；「高清放大」用的是另一套视觉智能 AccessKey/SecretKey。",
   },
   "embedding:tencent": {
     title: "如何拿到腾讯云混元密钥",
@@ -65,7 +65,7 @@ export const CLOUD_GUIDES: Record<string, CloudGuideEntry> = {
       `在「API-KEY 管理」创建 API-KEY（${API_KEY_PREFIX} 开头），粘贴到上方并保存。`,
     ],
     ...MODEL_STUDIO,
-    note: "如果你已在「相似去重 · AI 打标」页配置过阿里云百炼密钥，这里填同一把即可。",
+    note: "如果你已在「图片去重 · AI 打标」页配置过阿里云百炼密钥，这里填同一把即可。",
   },
   "superres:volcengine": {
     title: "如何拿到火山视觉智能密钥",
