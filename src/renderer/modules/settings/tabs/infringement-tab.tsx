@@ -17,7 +17,7 @@ const INTRO = (
     {
       "（你导入的违规列表 / 手工录入的风险图；识别改用云端服务时，图片会上传到该服务并计费）。本地没有命中高风险时，才会调用阿里云「内容安全 · 图片审核增强版」做云端复核；"
     }
-    检测结果按图片内容缓存，同一张图重复检测<b>不会再次调用、不会重复扣费</b>。
+    检测过的图会记住结果，同一张图重复检测<b>不会再次调用、不会重复扣费</b>。
   </>
 );
 
@@ -70,7 +70,7 @@ function RiskFolder({ root }: { root: string }) {
       />
       <Hint>
         {
-          "从风险数据包导入或手工录入的风险图会复制到这个文件夹，内部按「来源 / 类别」自动分子目录，文件名加短哈希防重名。"
+          "从风险数据包导入或手工录入的风险图会复制到这个文件夹，自动按「来源 / 类别」分文件夹，同名的图也不会互相覆盖。"
         }
         {"它与归档图库各自独立，换机时这两个文件夹和应用数据文件夹都要搬走（见使用手册「备份与搬家」）。"}
       </Hint>
@@ -104,7 +104,7 @@ function CloudFields({ form, onChange }: CloudFieldsProps) {
         value={form.accessKeySecret}
         onChange={(accessKeySecret) => onChange({ accessKeySecret })}
       >
-        <Hint>密钥加密后保存在本机数据库中，仅用于调用内容安全接口。</Hint>
+        <Hint>密钥加密后保存在本机，仅用于云端内容安全检测。</Hint>
       </SettingField>
       <Services ticked={form.services} onChange={(services) => onChange({ services })} />
       <Folded summary="高级：接入端点与地域（默认不用改）">

@@ -182,7 +182,7 @@ function CloudFields({ form, cloud }: { form: ProviderForm<Cloud>; cloud: Cloud 
             placeholder="留空使用厂商默认"
             {...form.field("modelName")}
           >
-            <Hint>各厂商超分接口字段以实际文档为准，可在此覆盖模型名。</Hint>
+            <Hint>一般不用填；厂商换了模型时，可在这里填新的名字。</Hint>
           </SettingField>
         </div>
       )}

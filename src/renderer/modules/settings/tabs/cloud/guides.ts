@@ -80,7 +80,7 @@ export const CLOUD_GUIDES: Record<string, CloudGuideEntry> = {
     title: "自建 HTTP 接口说明",
     steps: [
       "适合有技术能力的用户：填写自建服务的 Base URL 与访问密钥。",
-      "接口需按本项目约定的多模态超分协议收发请求，具体见使用手册。",
+      "接口收发图片的格式见使用手册「高清放大 → 自建 HTTP 接口」。",
     ],
   },
 };
