@@ -40,6 +40,7 @@ export interface RebuildVectorsResult {
 
 export class RebuildVectorsTask implements Task<RebuildVectorsResult> {
   readonly type = "rebuild-vectors";
+  readonly isPatient = true;
 
   /** Unless it is forced, it does nothing when the vectors have been brought up to date before its turn. */
   constructor(private isForced = true) {}

@@ -165,16 +165,20 @@ describe("short writes", () => {
     expect(manager.isBusy()).toBe(false);
   });
 
-  it("wait for a task of hours to let them pass, also when it has just begun again", async () => {
+  it("wait for a task of hours to let them pass, from its first batch on", async () => {
     const written = vi.fn();
     let batches = 0;
-    const { promise } = submit(async (ctx) => {
-      for (; batches < 20; ctx.letOthersPass()) {
-        batches++;
-        await yieldToEventLoop();
-      }
-    }, "rebuild-vectors");
-    while (batches < 2) await yieldToEventLoop();
+    const { promise } = manager.submit({
+      type: "rebuild-vectors",
+      isPatient: true,
+      async run(ctx) {
+        for (; batches < 20; ctx.letOthersPass()) {
+          batches++;
+          await yieldToEventLoop();
+        }
+      },
+    });
+    while (batches < 1) await yieldToEventLoop();
 
     await manager.runExclusively(written);
     await yieldToEventLoop();

@@ -3,6 +3,8 @@ import type { TaskType } from "@shared/types";
 /** Long work. The lane runs one task at a time, so `run` has the counters and the models to itself. */
 export interface Task<Result = unknown> {
   readonly type: TaskType;
+  /** It calls `ctx.letOthersPass`, so short writes wait for that instead of being refused at once. */
+  readonly isPatient?: boolean;
   run(ctx: TaskContext): Promise<Result>;
 }
 
