@@ -189,6 +189,21 @@ describe("short writes", () => {
     expect(batches).toBe(20);
   });
 
+  it("are refused after three seconds when a task of hours is held up", async () => {
+    const service = gate();
+    const { promise } = manager.submit({ type: "rebuild-vectors", isPatient: true, run: () => service.opened });
+    await yieldToEventLoop();
+    const write = manager.runExclusively(() => "written");
+
+    vi.advanceTimersByTime(2999);
+    expect(await hasSettled(write.catch(() => {}))).toBe(false);
+    vi.advanceTimersByTime(1);
+    await expect(write).rejects.toMatchObject({ code: "E_TASK_RUNNING" });
+
+    service.open();
+    await promise;
+  });
+
   it("hold a task back, also one that begins just as the last has ended", async () => {
     const [first, second] = [gate(), gate()];
     const writes = manager
