@@ -97,6 +97,11 @@ export function cancelledCount({ type, result }: TaskEnd): number {
   return (type === "import" && (result as ImportSummary | undefined)?.cancelled) || 0;
 }
 
+/** The next start goes on with the library's recognition where an exit has cut it off. */
+export function resumesByItself({ type }: { type: string }): boolean {
+  return type === "rebuild-vectors";
+}
+
 export function newRunningTask(taskId: string, type: unknown, now: number): TrackedTask {
   return {
     taskId,

@@ -13,6 +13,7 @@ import {
   failureCount,
   mergeTaskSnapshot,
   newRunningTask,
+  resumesByItself,
   runningTasks,
   type TaskEnd,
   type TaskMaps,
@@ -90,9 +91,10 @@ export function putTask(task: TrackedTask): void {
   useTaskStore.setState(({ tasks }) => ({ tasks: { ...tasks, [task.taskId]: task } }));
 }
 
-/** Whether closing the program would cut a task off; a host's tasks go on without this machine. */
+/** Whether closing the program would cut a task off for good; a host's tasks go on without this machine. */
 export function runsOwnTask(): boolean {
-  return runningTasks(useTaskStore.getState().tasks).some(({ taskId }) => localTaskIds.has(taskId));
+  const running = runningTasks(useTaskStore.getState().tasks);
+  return running.some((task) => localTaskIds.has(task.taskId) && !resumesByItself(task));
 }
 
 function markCancelling(taskId: string, isCancelling: boolean): void {

@@ -10,6 +10,8 @@ import { askBeforeLeaving, reloadWindow } from "./leave-question";
 const progress = { taskId: "host-1", done: 1, total: 9 };
 const HOST_TASK: TaskInfo = { taskId: "host-1", type: "import", status: "running", progress, startedAt: 0 };
 
+const RECOGNITION = { taskId: "own-2", type: "rebuild-vectors" } as const;
+
 const untilTestEnds = () => new Promise((resolve) => onTestFinished(() => resolve({})));
 
 function isAsked(): boolean {
@@ -23,6 +25,7 @@ it.each<[string, boolean, (api: ReturnType<typeof installFakeApi>) => unknown]>(
   ["open boards", true, () => setPageDirty("convert", true)],
   ["a prepared import", true, () => useImportWorkbench.getState().setChecked(new Set(["a"]))],
   ["a running task", true, (api) => api.emit("task:started", { taskId: "own-1", type: "thumbnails" })],
+  ["the library's recognition", false, (api) => api.emit("task:started", RECOGNITION)],
   ["an export of copies", true, () => void invoke("images:export", { ids: [1], outputDir: "/out" })],
   ["a host's task", false, () => useTaskStore.setState({ tasks: { "host-1": HOST_TASK } })],
   ["a list of chosen files", false, () => setPageDirty("compress:files", true)],

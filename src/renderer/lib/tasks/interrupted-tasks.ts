@@ -1,5 +1,5 @@
 import { invokeLocal } from "@renderer/lib/requests/invoke";
-import { taskTypeLabel } from "@renderer/stores/task-core";
+import { resumesByItself, taskTypeLabel } from "@renderer/stores/task-core";
 import { toastInfo } from "@renderer/stores/toast-store";
 import type { TaskRunRecord } from "@shared/types";
 
@@ -12,8 +12,7 @@ let announced = false;
 /** Tells the user, once per page load, of the tasks of this machine that the last exit cut off. */
 export async function announceInterruptedTasks(): Promise<void> {
   const interrupted = await invokeLocal("tasks:startup-interrupted").catch(() => []);
-  // The start goes on with the library's recognition by itself.
-  const runs = interrupted.filter(({ type }) => type !== "rebuild-vectors");
+  const runs = interrupted.filter((run) => !resumesByItself(run));
   if (runs.length === 0 || announced) return;
   announced = true;
   toastInfo(interruptedTasksText(runs));
