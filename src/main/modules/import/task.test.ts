@@ -159,6 +159,15 @@ it("archives one of two identical files, and pays for one vector", async () => {
   expect(embedFile).toHaveBeenCalledTimes(2);
 });
 
+it("takes the title that the list gives to the other of two identical files", async () => {
+  const [first] = await makeImages(folder, 1);
+  copyFileSync(first!, join(folder, "sunset.png"));
+
+  await runImport({ metaMap: { sunset: { title: "日落" } } });
+
+  expect(images()).toMatchObject([{ original_filename: "design-0001.png", title: "日落" }]);
+});
+
 it("archives the second of two identical files when the first finds its path taken", async () => {
   const [first] = await makeImages(folder, 1);
   copyFileSync(first!, join(folder, "twin.png"));
