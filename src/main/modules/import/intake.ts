@@ -66,13 +66,22 @@ export class Intake {
     return this.receive(file, stopped).catch(() => null);
   }
 
-  async receive(file: HashedFile, stopped?: AbortSignal): Promise<Incoming> {
+  /** Only the copy, for content of which all else is known. */
+  async copy(file: HashedFile): Promise<string> {
     const copyPath = this.newCopyPath();
     try {
       const { hash, sizeBytes } = await hashService.copyAndDigest(file.path, copyPath);
-      if (hash !== file.hash || sizeBytes !== file.sizeBytes) {
-        throw new AppError("E_STATE", "文件在入库过程中被修改，未入库，请重新入库");
-      }
+      if (hash === file.hash && sizeBytes === file.sizeBytes) return copyPath;
+      throw new AppError("E_STATE", "文件在入库过程中被修改，未入库，请重新入库");
+    } catch (error) {
+      removeQuietly(copyPath);
+      throw error;
+    }
+  }
+
+  async receive(file: HashedFile, stopped?: AbortSignal): Promise<Incoming> {
+    const copyPath = await this.copy(file);
+    try {
       const header = await sharp(copyPath).metadata();
 
       const decode = () => this.decode(copyPath, stopped);

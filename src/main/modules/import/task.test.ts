@@ -168,6 +168,17 @@ it("takes the title that the list gives to the other of two identical files", as
   expect(images()).toMatchObject([{ original_filename: "design-0001.png", title: "日落" }]);
 });
 
+it("brings a lost file back to its design, wherever it is imported to", async () => {
+  await makeImages(folder, 2);
+  await runImport({ metaMap: { "design-0001": { title: "小狗" } } });
+  openTestDb({ groups: [{ id: 2, name: "猫", code: "CAT" }] });
+  const before = images();
+  rmSync(join(root, archived(1)));
+
+  expect(await runImport({ groupId: 2 })).toMatchObject({ skippedDuplicate: 1, importedNames: [code(1)] });
+  expect([listFiles(root), images()]).toEqual([filesOf(1, 2), before]);
+});
+
 it("archives the second of two identical files when the first finds its path taken", async () => {
   const [first] = await makeImages(folder, 1);
   copyFileSync(first!, join(folder, "twin.png"));
