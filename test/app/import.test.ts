@@ -40,7 +40,7 @@ it("archives a folder with its CSV metadata under consecutive codes, and then on
   const folder = writeTree(tempDir(), { "meta.csv": csv });
   const sources = await makeImages(folder, 3);
 
-  // As the workbench does it: scan, read the CSV, stage, run.
+  // As the workbench does it: scan, read the CSV, run.
   const { files, csvFiles = [] } = await app.request("import:scan-folder", { folder });
   const rows = csvFiles.flatMap(({ content }) =>
     content
@@ -50,8 +50,8 @@ it("archives a folder with its CSV metadata under consecutive codes, and then on
       .map((line) => line.split(",")),
   );
   const metaMap = Object.fromEntries(rows.map(([name, productId, title]) => [name, { productId, title }]));
-  const { stageDir } = await app.request("import:stage-files", { filePaths: files.map(({ path }) => path) });
-  const { taskId } = await app.request("import:run", { folder: stageDir, ...shop.target, metaMap });
+  const filePaths = files.map(({ path }) => path);
+  const { taskId } = await app.request("import:run-files", { filePaths, ...shop.target, metaMap });
 
   expect(await app.waitForTask(taskId)).toMatchObject({
     result: { total: 3, imported: 3, vectorOk: 3, failed: [] },
@@ -163,9 +163,7 @@ it("archives a batch that is larger than the system's disk, and leaves nothing t
   for (const [index, path] of filePaths.entries()) await makeHeavyImage(path, 2 * MEGABYTE + index);
 
   await expect(app.request("import:stage-files", { filePaths })).rejects.toThrow("空间不足");
-  const { stageDir, staged } = await app.request("import:stage-files", { filePaths, forImport: true });
-  expect(staged).toHaveLength(9);
-  const { taskId } = await app.request("import:run", { folder: stageDir, ...shop.target });
+  const { taskId } = await app.request("import:run-files", { filePaths, ...shop.target });
 
   expect(await app.waitForTask(taskId)).toMatchObject({
     result: { importedNames: codes(1, 2, 3, 4, 5, 6, 7, 8, 9) },

@@ -1,4 +1,10 @@
-import type { ImportParams, ScanFolderResult, ScannedCsv, StageResult } from "@shared/types";
+import type {
+  ImportFilesParams,
+  ImportParams,
+  ScanFolderResult,
+  ScannedCsv,
+  StageResult,
+} from "@shared/types";
 import type { Nothing } from "./results";
 
 export interface ImportChannels {
@@ -18,16 +24,17 @@ export interface ImportChannels {
   "import:read-csv": { args: [{ paths: string[] }]; result: ScannedCsv[] };
   /**
    * With `hold`, the folder is not swept when idle: it stays until it is cleaned up or the application ends.
-   * With `forImport`, a batch may be larger than the system's disk: "import:run" reads the rest in place.
    * With `anySize`, images count that are too large for the library.
    */
   "import:stage-files": {
-    args: [{ filePaths: string[]; hold?: boolean; forImport?: boolean; anySize?: boolean }];
+    args: [{ filePaths: string[]; hold?: boolean; anySize?: boolean }];
     result: StageResult;
   };
   /** Deletes a staging folder; any other folder is refused. */
   "import:cleanup-stage": { args: [{ dir: string }]; result: Nothing };
   "import:run": { args: [ImportParams]; result: { taskId: string } };
+  /** Reads this machine's own files where they lie. It fails when one of them is not there any more. */
+  "import:run-files": { args: [ImportFilesParams]; result: { taskId: string } };
   /** Creates the staging folder into which a partner uploads before "import:run". */
   "import:upload-begin": { args: []; result: { stageDir: string } };
 }

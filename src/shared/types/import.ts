@@ -1,9 +1,16 @@
 import type { FileFailure } from "./common";
 import type { ImageMeta } from "./image";
 
-export interface ImportParams {
-  /** The source folder, or the staging folder into which loose files were copied. */
+export interface ImportParams extends ImportOrder {
+  /** The pictures on its first level are imported. */
   folder: string;
+}
+
+export interface ImportFilesParams extends ImportOrder {
+  filePaths: string[];
+}
+
+export interface ImportOrder {
   storeId: number;
   categoryId: number;
   groupId: number;
@@ -17,7 +24,7 @@ export interface ImportParams {
 }
 
 export interface ImportSummary {
-  /** Image files found in the source folder. */
+  /** Image files that were to be imported. */
   total: number;
   imported: number;
   replaced: number;

@@ -17,7 +17,7 @@ import { runSwap } from "@main/services/swap";
 import type { TaskContext } from "@main/services/task";
 import { composed } from "@shared/compare-text";
 import { AppError, errorMessage } from "@shared/errors";
-import type { ImageMeta, ImportParams, ImportSummary } from "@shared/types";
+import type { ImageMeta, ImportOrder, ImportSummary } from "@shared/types";
 import {
   type Arrival,
   type Destination,
@@ -31,7 +31,7 @@ import type { NumberedFile } from "./numbers";
 import { splitFilename } from "./rules";
 import { isLost, reportFailure } from "./screening";
 
-interface ArchiveOptions extends Pick<ImportParams, "folder" | "metaMap"> {
+interface ArchiveOptions extends Pick<ImportOrder, "metaMap"> {
   root: string;
   target: ArchiveHierarchy;
 }
@@ -63,7 +63,7 @@ export async function archiveFiles(
         break;
       }
       const outcome = await archiver.takeTurn(file, prepared);
-      await discardCopy(options.folder, file.filename);
+      await discardCopy(file.path);
       ctx.completed(index + 1, files.length);
       ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
     }
@@ -176,9 +176,9 @@ class Archiver {
     else reportFailure(file, new Error(`写入记录失败：${errorMessage(error)}`), this.summary);
   }
 
-  private metaOf({ filename }: HashedFile): ImageMeta | undefined {
+  private metaOf({ path, filename }: HashedFile): ImageMeta | undefined {
     const metaOf = (name: string) => this.metaByName.get(composed(splitFilename(name).baseName));
-    return metaOf(sourceNameOf(this.options.folder, filename) ?? filename) ?? metaOf(filename);
+    return metaOf(sourceNameOf(path) ?? filename) ?? metaOf(filename);
   }
 }
 

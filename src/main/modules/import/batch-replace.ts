@@ -9,8 +9,6 @@ import { type ImageFileRow, ingestRepository } from "@main/services/ingest";
 import {
   assertOwnPicture,
   assertRootExists,
-  clearIncomingFolder,
-  libraryService,
   placeForNewPicture,
   trashBucketName,
 } from "@main/services/library";
@@ -32,7 +30,6 @@ import {
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
-import { listSources } from "./sources";
 import { swapImage } from "./swap";
 
 interface Candidate {
@@ -48,23 +45,18 @@ interface Refusal {
 
 /** A cancellation ends the task without a summary; the files handled before it stay replaced. */
 export async function runBatchReplace(
-  folder: string,
+  root: string,
+  files: readonly ScannedFile[],
   ctx: TaskContext,
   summary: ImportSummary,
 ): Promise<ImportSummary> {
-  const root = libraryService.existingRoot();
-  await clearIncomingFolder(root);
-  const files = await listSources(folder);
-  summary.total = files.length;
-  if (files.length === 0) return summary;
-
   await withIntake(root, async (intake) => {
     const replacer = new Replacer(root, intake, summary);
     const turns = workAhead(files, (file, stopped) => replacer.prepare(file, stopped));
     for await (const { item: file, index, prepared } of turns) {
       ctx.throwIfCancelled();
       const outcome = await replacer.takeTurn(file, prepared);
-      await discardCopy(folder, file.filename);
+      await discardCopy(file.path);
       ctx.progress(index + 1, files.length, `${outcome} ${file.filename}`);
     }
   });

@@ -10,7 +10,7 @@ import {
 } from "@main/services/staging";
 import type { IpcArgs } from "@shared/ipc";
 import type { ImportParams, StageResult } from "@shared/types";
-import { submitImportTask } from "./task";
+import { submitImportOfFiles, submitImportTask } from "./task";
 
 /** None of these is an exclusive write: a page may scan and stage while a task executes. */
 export function registerImportIpc(): void {
@@ -25,19 +25,14 @@ export function registerImportIpc(): void {
   ipcHandle("import:cleanup-stage", ({ dir }) => cleanupStage(dir));
   ipcHandle("import:upload-begin", async () => ({ stageDir: await beginStageSession() }));
   ipcHandle("import:run", runImport);
+  ipcHandle("import:run-files", submitImportOfFiles);
 }
 
 async function stageInNewFolder(request: IpcArgs<"import:stage-files">[0]): Promise<StageResult> {
-  const { filePaths, hold, forImport, anySize } = request;
-  // Otherwise minutes of copying would come before the refusal.
-  if (forImport) libraryService.existingRoot();
-
+  const { filePaths, hold, anySize } = request;
   const stageDir = pickStageDir();
   try {
-    const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, {
-      mayLeave: forImport,
-      anySize,
-    });
+    const { staged, skipped } = await stageFilesFromPaths(stageDir, filePaths, { anySize });
     if (hold) holdStageDir(stageDir);
     logInfo("MAIN", `[import] staging 目录：${stageDir}，成功 ${staged.length}，跳过 ${skipped.length}`);
     return { stageDir, staged, skipped };

@@ -1,6 +1,7 @@
 // What an import finds out before it reserves a number or writes anything.
 
 import { lstat } from "node:fs/promises";
+import { dirname } from "node:path";
 import { sharp } from "@main/lib/sharp";
 import { workAhead } from "@main/lib/work-ahead";
 import { hashService } from "@main/services/hash";
@@ -86,8 +87,9 @@ export async function ratioMismatch({ path }: ScannedFile, preset: Size): Promis
   return ratioMatches(width, height, preset) ? null : ratioErrorText(width, height, preset);
 }
 
-export async function assertFreeSpace(root: string, folder: string, files: ScannedFile[]): Promise<void> {
-  if (libraryService.isInsideLibrary(folder)) return;
+export async function assertFreeSpace(root: string, files: ScannedFile[]): Promise<void> {
+  const folders = new Set(files.map(({ path }) => dirname(path)));
+  if ([...folders].every((folder) => libraryService.isInsideLibrary(folder))) return;
 
   const neededBytes = files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) * SPACE_MARGIN;
   assertRootExists(root);
@@ -100,12 +102,11 @@ export async function assertFreeSpace(root: string, folder: string, files: Scann
 }
 
 /** For files that are not hashed yet. One that has the size of an archived image may need no room. */
-export function assertRoomForNewContent(root: string, folder: string, files: ScannedFile[]): Promise<void> {
-  return assertFreeSpace(root, folder, files).catch(() => {
+export function assertRoomForNewContent(root: string, files: ScannedFile[]): Promise<void> {
+  return assertFreeSpace(root, files).catch(() => {
     const archivedSizes = ingestRepository.sizesInUse(files.map(({ sizeBytes }) => sizeBytes));
     return assertFreeSpace(
       root,
-      folder,
       files.filter(({ sizeBytes }) => !archivedSizes.has(sizeBytes)),
     );
   });

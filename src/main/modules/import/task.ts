@@ -8,7 +8,7 @@ import { cleanupStage, holdStageDir, isValidStageDir } from "@main/services/stag
 import { settleInterruptedSwap } from "@main/services/swap";
 import { type Task, type TaskContext, taskManager } from "@main/services/task";
 import { AppError, errorCode } from "@shared/errors";
-import type { ImportParams, ImportSummary } from "@shared/types";
+import type { ImportFilesParams, ImportOrder, ImportParams, ImportSummary, ScannedFile } from "@shared/types";
 import { archiveFiles } from "./archive";
 import { runBatchReplace } from "./batch-replace";
 import { assertFolderInLibrary } from "./destination";
@@ -21,27 +21,30 @@ import {
   keepNewContent,
   keepPresetRatio,
 } from "./screening";
-import { listSources } from "./sources";
+import { findOriginals, listSources } from "./sources";
 
-/** Archives the images on a folder's first level whose content the library does not hold yet. */
+/** A folder is listed when the task begins. Of loose files it is known how they were when it was submitted. */
+type Sources = { folder: string } | { files: ScannedFile[] };
+
+/** Archives the images whose content the library does not hold yet. */
 export class ImportTask implements Task<ImportSummary> {
   readonly type = "import";
 
-  constructor(private readonly params: ImportParams) {}
+  constructor(private readonly params: ImportOrder & Sources) {}
 
   async run(ctx: TaskContext): Promise<ImportSummary> {
     // It may have waited in the lane while this machine connected to a host.
     assertLocalLibrary();
-    const { folder, metaMap, batchReplace } = this.params;
+    const { metaMap, batchReplace } = this.params;
     const summary = emptySummary();
     await settleInterruptedSwap();
-    if (batchReplace) return runBatchReplace(folder, ctx, summary);
-
-    const target = requireTarget(this.params);
+    const target = batchReplace ? null : requireTarget(this.params);
     const root = libraryService.existingRoot();
     await clearIncomingFolder(root);
-    const files = await listSources(folder);
+    const files = "files" in this.params ? this.params.files : await listSources(this.params.folder);
     summary.total = files.length;
+    if (!target) return runBatchReplace(root, files, ctx, summary);
+
     ctx.completed(0, files.length);
     if (files.length === 0) return summary;
 
@@ -51,19 +54,27 @@ export class ImportTask implements Task<ImportSummary> {
     if (accepted.length === 0) return summary;
 
     assertFolderInLibrary(root, target);
-    await assertFreeSpace(root, folder, accepted);
+    await assertFreeSpace(root, accepted);
     const numbered = await reserveNumbers(accepted, root, target);
-    await archiveFiles(numbered, { root, target, folder, metaMap }, ctx, summary);
+    await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
     return summary;
   }
+}
+
+/** For the seller's own files, which are read where they lie, and stay there. */
+export async function submitImportOfFiles(params: ImportFilesParams): Promise<{ taskId: string }> {
+  const { filePaths, ...order } = params;
+  assertTarget(order);
+  const files = await findOriginals(filePaths);
+  await assertLibraryHasRoom(files);
+  const { taskId } = taskManager.submit(new ImportTask({ ...order, files }));
+  return { taskId };
 }
 
 /** A staging folder is the task's own: it stays until the task has ended, however long that takes, and goes then. */
 export async function submitImportTask(params: ImportParams): Promise<{ taskId: string }> {
   const { folder } = params;
-  // The page gives up its draft as soon as the task is accepted, so what is certain to fail is refused here.
-  assertLocalLibrary();
-  if (!params.batchReplace) requireTarget(params);
+  assertTarget(params);
   await assertLibraryTakes(folder);
 
   const release = holdStageDir(folder);
@@ -77,8 +88,18 @@ export async function submitImportTask(params: ImportParams): Promise<{ taskId: 
   return { taskId };
 }
 
-/** Fails when the library is not there, cannot be written, or has no room for the folder's pictures or records. */
+/** The page gives up its draft as soon as the task is accepted, so what is certain to fail is refused before. */
+function assertTarget(order: ImportOrder): void {
+  assertLocalLibrary();
+  if (!order.batchReplace) requireTarget(order);
+}
+
 export async function assertLibraryTakes(folder: string): Promise<void> {
+  await assertLibraryHasRoom(await listSources(folder));
+}
+
+/** Fails when the library is not there, cannot be written, or has no room for the pictures or their records. */
+async function assertLibraryHasRoom(files: ScannedFile[]): Promise<void> {
   const root = libraryService.existingRoot();
   await assertRoomForRecords();
   // Writes nothing: on a full disk, what is archived already must still pass.
@@ -86,10 +107,10 @@ export async function assertLibraryTakes(folder: string): Promise<void> {
     // Of missing rights only an attempt tells: network drives may grant more than they admit.
     if (errorCode(error) === "EROFS") throw writeFailure(error, root, "图库文件夹");
   });
-  await assertRoomForNewContent(root, folder, await listSources(folder));
+  await assertRoomForNewContent(root, files);
 }
 
-function requireTarget({ storeId, categoryId, groupId }: ImportParams): ArchiveHierarchy {
+function requireTarget({ storeId, categoryId, groupId }: ImportOrder): ArchiveHierarchy {
   const store = galleryRepository.getStore(storeId);
   const category = galleryRepository.getCategory(categoryId);
   const group = galleryRepository.getGroup(groupId);

@@ -2,7 +2,7 @@ import { constants, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { copyAsWritable } from "@main/lib/files";
 import { MIB } from "@shared/bytes";
-import { AppError, isDiskFull } from "@shared/errors";
+import { AppError } from "@shared/errors";
 import { shell } from "@shell/index";
 
 const SPACE_MARGIN = 1.2;
@@ -14,40 +14,29 @@ const UPLOAD_RESERVE_BYTES = 500 * MIB;
  * with it. Where a disk lets files share their content, copies take no room.
  */
 export class Copier {
-  private roomBytes?: number;
+  private room?: Promise<void>;
 
-  /** With `mayLeave`, `copy` answers false for a file that has no room. Otherwise the whole batch needs it. */
   constructor(
     private readonly folder: string,
     private readonly batchBytes: number,
-    private readonly mayLeave: boolean,
   ) {}
 
-  async copy(source: string, filename: string, sizeBytes: number): Promise<boolean> {
+  async copy(source: string, filename: string): Promise<void> {
     const target = join(this.folder, filename);
     // Exclusive, in case the disk takes two more names for one. Half a copy is removed by `copyFile` itself.
     const { COPYFILE_EXCL, COPYFILE_FICLONE_FORCE } = constants;
     const shares = copyAsWritable(source, target, COPYFILE_EXCL | COPYFILE_FICLONE_FORCE);
-    if (await shares.then(() => true).catch(() => false)) return true;
+    if (await shares.then(() => true).catch(() => false)) return;
 
-    this.roomBytes ??= await this.findRoom();
-    if (sizeBytes > this.roomBytes) return false;
-    try {
-      await copyAsWritable(source, target, COPYFILE_EXCL);
-      this.roomBytes -= sizeBytes;
-      return true;
-    } catch (error) {
-      if (this.mayLeave && isDiskFull(error)) return false;
-      throw error;
-    }
+    this.room ??= this.assertRoom();
+    await this.room;
+    await copyAsWritable(source, target, COPYFILE_EXCL);
   }
 
-  private async findRoom(): Promise<number> {
+  private async assertRoom(): Promise<void> {
     const freeBytes = await freeBytesIn(this.folder);
     const neededBytes = this.batchBytes * SPACE_MARGIN;
-    // Often the library is on the same disk, and must still have room for the batch.
-    if (this.mayLeave) return freeBytes - neededBytes;
-    if (freeBytes >= neededBytes) return Infinity;
+    if (freeBytes >= neededBytes) return;
     throw new AppError(
       "E_FS_DISK_FULL",
       `存放临时文件的磁盘空间不足：需要约 ${Math.ceil(neededBytes / MIB)}MB，` +

@@ -18,7 +18,6 @@ export {
   beginStageSession,
   cleanupStage,
   discardCopy,
-  filesLeftInPlace,
   holdStageDir,
   noteSourceName,
   originalOf,

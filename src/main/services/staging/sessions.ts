@@ -1,10 +1,9 @@
 // The staging folders of this run, and who still needs them.
 
 import { mkdir, rm } from "node:fs/promises";
-import { basename, dirname, join, resolve } from "node:path";
+import { basename, dirname, resolve } from "node:path";
 import { logInfo, logWarn } from "@main/services/logger";
 import { AppError, errorMessage } from "@shared/errors";
-import type { ScannedFile } from "@shared/types";
 import { isValidStageDir, pickStageDir } from "./paths";
 
 interface Session {
@@ -13,8 +12,6 @@ interface Session {
   readonly sourceNames: Map<string, string>;
   /** By staged name, the files on this machine from which the copies were made. */
   readonly originals: Map<string, string>;
-  /** Under their staged names, the files that belong to the folder and for whose copies there was no room. */
-  readonly leftInPlace: ScannedFile[];
   /** All the files of the batch, also those that stayed behind in an earlier staging folder. */
   readonly batchPaths: Set<string>;
   /** The sweeper's removal, once it has begun. */
@@ -55,17 +52,13 @@ export function holdStageDir(dir: string): () => void {
 }
 
 /** The name under which the sender of a staged file knows it, where that may differ from the staged one. */
-export function sourceNameOf(dir: string, stagedName: string): string | undefined {
-  return sessions.get(resolve(dir))?.sourceNames.get(stagedName);
-}
-
-export function filesLeftInPlace(dir: string): readonly ScannedFile[] {
-  return sessions.get(resolve(dir))?.leftInPlace ?? [];
+export function sourceNameOf(stagedPath: string): string | undefined {
+  return sessions.get(resolve(dirname(stagedPath)))?.sourceNames.get(basename(stagedPath));
 }
 
 /** Frees the space of a copy that has served. In any other folder than a staging folder the file stays. */
-export async function discardCopy(dir: string, stagedName: string): Promise<void> {
-  if (sessions.has(resolve(dir))) await rm(join(resolve(dir), stagedName), { force: true }).catch(() => {});
+export async function discardCopy(path: string): Promise<void> {
+  if (sessions.has(resolve(dirname(path)))) await rm(path, { force: true }).catch(() => {});
 }
 
 export function noteSourceName(stagedPath: string, sourceName: string): void {
@@ -103,7 +96,6 @@ export async function openSession(dir: string): Promise<Session> {
     lastActiveAt: Date.now(),
     sourceNames: new Map(),
     originals: new Map(),
-    leftInPlace: [],
     batchPaths: new Set<string>(),
   };
   sessions.set(path, session);

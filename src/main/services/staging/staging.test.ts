@@ -11,7 +11,6 @@ import {
   assertRoomForUpload,
   beginStageSession,
   cleanupStage,
-  filesLeftInPlace,
   holdStageDir,
   isSharedTempPath,
   isValidStageDir,
@@ -45,7 +44,7 @@ describe("staging files", () => {
     [
       "names that differ in case",
       ["x/Cat.png", "y/cat.PNG", "cat_1.jpg"],
-      ["Cat.png", "cat_2.PNG", "cat_1.jpg"],
+      ["Cat.png", "cat_1.PNG", "cat_1.jpg"],
     ],
     ["two spellings of an accent", ["x/\u00e9.png", "y/e\u0301.png"], ["\u00e9.png", "e\u0301_1.png"]],
   ])("keeps %s apart", async (_, paths, names) => {
@@ -98,18 +97,6 @@ describe("staging files", () => {
       await assertRoomForUpload(stageDir, 9);
       free(500 * 2 ** 20 + 9);
       await expect(assertRoomForUpload(stageDir, 10)).rejects.toMatchObject({ code: "E_FS_DISK_FULL" });
-    });
-
-    it("leaves in place what an import can read there, with room for the import itself", async () => {
-      const stageDir = pickStageDir();
-      const paths = sources(files);
-      free(12 + 7);
-
-      const { staged } = await stageFilesFromPaths(stageDir, paths, { mayLeave: true });
-
-      expect(staged.map(({ filename }) => filename)).toEqual(["a.png", "b.png", "c.png"]);
-      expect(listFiles(stageDir)).toEqual(["a.png", "b.png"]);
-      expect(filesLeftInPlace(stageDir)).toMatchObject([{ path: paths[2], filename: "c.png", sizeBytes: 4 }]);
     });
   });
 

@@ -4,7 +4,7 @@ import { expect, it } from "vitest";
 import { csvNames, type FolderCsv, groupByFolder, mergeCsvResults, withLoaded } from "./intake/folder-csv";
 import { describeScan, type ScanFacts } from "./intake/rules";
 import { duplicatePathsOf, matchStatsOf, withMeta } from "./review/rules";
-import { importParams, underUploadNames } from "./submission/rules";
+import { importOrder, underUploadNames } from "./submission/rules";
 
 const items = (...relPaths: string[]) =>
   relPaths.map((relPath) => ({
@@ -39,8 +39,7 @@ it("matches by exact name, then by relative path, and sends the metadata under t
   const noTarget = { storeId: null, categoryId: null, groupId: null };
 
   expect(matchStatsOf(rows, csv)).toEqual({ matched: 5, unmatchedRows: ["c"], sharedRows: [], noMeta: 2 });
-  expect(importParams({ folder: "/stage", rows }, noTarget, true)).toEqual({
-    folder: "/stage",
+  expect(importOrder(rows, noTarget, true)).toEqual({
     storeId: 0,
     categoryId: 0,
     groupId: 0,

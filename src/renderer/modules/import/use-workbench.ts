@@ -30,11 +30,7 @@ export function useWorkbench(gallery: GalleryBelow) {
   const isLocked = runningId !== null || submission.step === "submitting";
   // A submission ends by emptying the list, and with it whatever would have been added meanwhile. A scan
   // begun behind a confirmation could end that late too.
-  const intake = useIntake({
-    isLocked: isLocked || submission.step !== "idle",
-    batchReplace,
-    onNewImages: submission.discardCopies,
-  });
+  const intake = useIntake({ isLocked: isLocked || submission.step !== "idle", batchReplace });
 
   function reset(): void {
     intake.reset();
@@ -57,7 +53,6 @@ export function useWorkbench(gallery: GalleryBelow) {
       toastError("入库任务进行中，暂不能清空");
       return;
     }
-    submission.discardCopies();
     reset();
   }
 

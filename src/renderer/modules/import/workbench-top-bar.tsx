@@ -38,7 +38,7 @@ export function WorkbenchTopBar({
       {review.rows.length > 0 && (
         <ClearButton
           title="清空待入库图片列表"
-          confirmMessage="确认清空待入库图片列表？暂存的图片副本将被删除（原始文件不受影响）。"
+          confirmMessage="确认清空待入库图片列表？原始文件不受影响。"
           disabled={isLocked}
           onClick={clearAll}
         />

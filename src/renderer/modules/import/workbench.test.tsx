@@ -113,7 +113,7 @@ describe("the target", () => {
     await submit();
 
     expect(draft()).toMatchObject({ draftCount: 1, picker: { ...GROUP, groupId: null } });
-    expect(api.sent("import:run")).toEqual([]);
+    expect(api.sent("import:run-files")).toEqual([]);
   });
 });
 
@@ -139,16 +139,15 @@ describe("the submission", () => {
     await clickButtons("已匹配 1");
     await submit();
 
-    expect(api.sent("import:stage-files")).toEqual([{ filePaths: ["1.png"], forImport: true }]);
-    expect(api.sent("import:run")).toEqual([
-      { folder: "/stage1", ...GROUP, metaMap: { 1: { title: "小狗" } } },
+    expect(api.sent("import:run-files")).toEqual([
+      { filePaths: ["1.png"], ...GROUP, metaMap: { 1: { title: "小狗" } } },
     ]);
     expect(draft()).toMatchObject({ open: false, items: [], csv: [] });
   });
 
-  it("locks the list while it is sent, and never deletes a folder that a task has been given", async () => {
+  it("locks the list while it is sent", async () => {
     const runs = holdReplies();
-    const api = await openWith(["1.png"], { "import:run": runs.handler });
+    await openWith(["1.png"], { "import:run-files": runs.handler });
     await submit();
 
     await drop("2.png");
@@ -159,7 +158,7 @@ describe("the submission", () => {
     await runs.answer(0, { taskId: "t" });
     act(() => putTask({ ...newRunningTask("t", "import", 0), status: "finished" }));
     await drop("2.png");
-    expect([draft().draftCount, api.sent("import:cleanup-stage")]).toEqual([1, []]);
+    expect(draft().draftCount).toBe(1);
   });
 
   it.each([
@@ -167,7 +166,7 @@ describe("the submission", () => {
     ["leaves the gallery alone when it was minimised meanwhile", false, { ...GROUP, groupId: 9 }],
   ])("%s", async (_, staysOpen, place) => {
     const runs = holdReplies();
-    await openWith(["1.png"], { "import:run": runs.handler });
+    await openWith(["1.png"], { "import:run-files": runs.handler });
     await submit();
     gallery.goTo({ ...GROUP, groupId: 9 });
     if (!staysOpen) await clickButtons("收起");
@@ -177,37 +176,11 @@ describe("the submission", () => {
     expect(gallery.place()).toEqual(place);
   });
 
-  it("keeps the draft after a failure, and uses the staged copies again only for the same rows", async () => {
-    const api = await openWith(["1.png", "2.png"], { "import:run": () => Promise.reject(new Error("忙")) });
-    await submit();
-    await submit();
-    await tick("2.png");
+  it("keeps the draft after a refusal", async () => {
+    await openWith(["1.png", "2.png"], { "import:run-files": () => Promise.reject(new Error("忙")) });
     await submit();
 
-    expect(api.sent("import:run")).toMatchObject([
-      { folder: "/stage1" },
-      { folder: "/stage1" },
-      { folder: "/stage2" },
-    ]);
-    expect([toastsShown().at(-1), draft().draftCount]).toEqual(["error: 忙", 2]);
-  });
-
-  it.each([
-    [
-      ["1.png"],
-      ["error: 2 张图片拷贝失败，未能入库：2.png（不可读）、3.png（不可读）", "success: 入库任务已提交"],
-      0,
-    ],
-    [[], ["error: 3 张图片拷贝失败，未能入库：1.png（不可读）、2.png（不可读）、3.png（不可读）"], 3],
-  ])("says so when only %j could be copied", async (staged: string[], toasts, left) => {
-    const names = ["1.png", "2.png", "3.png"];
-    const missing = names.filter((name) => !staged.includes(name));
-    const skipped = missing.map((filename) => ({ filename, reason: "不可读" }));
-    await openWith(names, { "import:stage-files": () => ({ stageDir: "/stage", staged, skipped }) });
-
-    await submit();
-
-    expect([toastsShown().slice(1), draft().draftCount]).toEqual([toasts, left]);
+    expect([toastsShown().at(-1), draft()]).toMatchObject(["error: 忙", { open: true, draftCount: 2 }]);
   });
 
   it("does not start beside an import that began behind the confirmation", async () => {
@@ -216,7 +189,7 @@ describe("the submission", () => {
     act(() => putTask(newRunningTask("other", "import", 0)));
     await clickButtons("已去重，继续入库");
 
-    expect([toastsShown().at(-1), api.sent("import:run")]).toEqual([
+    expect([toastsShown().at(-1), api.sent("import:run-files")]).toEqual([
       "error: 已有入库任务进行中，请等待完成或取消",
       [],
     ]);
@@ -280,19 +253,13 @@ it("shows on the button what waits, what runs, and that a host takes no imports"
 
 /** The workbench over a group, with these files dropped on the gallery. */
 async function openWith(names: string[], handlers: FakeHandlers = {}) {
-  let stagings = 0;
   const api = installFakeApi({
     "stores:list": () => STORES,
     "categories:list": () => CATEGORIES,
     "groups:list": () => GROUPS,
     "images:list": () => ({ items: [], total: 0 }),
     "import:scan-dropped": ({ paths }) => scanOf(paths),
-    "import:stage-files": ({ filePaths }) => ({
-      stageDir: `/stage${++stagings}`,
-      staged: filePaths,
-      skipped: [],
-    }),
-    "import:run": () => ({ taskId: "t" }),
+    "import:run-files": () => ({ taskId: "t" }),
     ...handlers,
   });
   localStorage.setItem("import.guideDismissed", "1");

@@ -15,7 +15,6 @@ import { CSV_IGNORED } from "./rules";
 interface IntakeOptions {
   isLocked: boolean;
   batchReplace: boolean;
-  onNewImages: () => void;
 }
 
 /** What the last scans said about where the images came from. */
@@ -29,7 +28,7 @@ interface Source {
 const NO_SOURCE: Source = { sourceFolder: "" };
 
 /** Fills the draft from a folder, from chosen images and from drops, together with the CSV files among them. */
-export function useIntake({ isLocked, batchReplace, onNewImages }: IntakeOptions) {
+export function useIntake({ isLocked, batchReplace }: IntakeOptions) {
   const [source, setSource] = useState(NO_SOURCE);
   const [skipped, setSkipped] = useState<SkippedInfo | null>(null);
   const draft = useImportWorkbench.getState;
@@ -53,7 +52,6 @@ export function useIntake({ isLocked, batchReplace, onNewImages }: IntakeOptions
   useDropTicket(picker.addFromDrop);
 
   function onScanned({ mode, result, scanned, folder }: ImagePickerScannedContext<PreviewItem>) {
-    onNewImages();
     sayLeftOut(csvLeftOut(result));
     const paths = scanned.map(({ path }) => path);
     draft().setChecked((checked) => new Set(mode === "drop" ? [...checked, ...paths] : paths));

@@ -1,12 +1,12 @@
 import type { PickerValue } from "@renderer/components/structure";
 import { nameInCsv } from "@renderer/lib/intake/meta-csv";
 import type { UploadRename } from "@renderer/lib/intake/remote-upload";
-import type { ImportParams } from "@shared/types";
+import type { ImportOrder } from "@shared/types";
 import type { ReviewRow } from "../review/rules";
 
-export interface Copied {
+export interface Uploaded {
   folder: string;
-  /** Under the names by which the task knows them. */
+  /** Under the names by which the host knows them. */
   rows: ReviewRow[];
 }
 
@@ -14,15 +14,10 @@ export function isComplete({ storeId, categoryId, groupId }: PickerValue): boole
   return storeId !== null && categoryId !== null && groupId !== null;
 }
 
-export function importParams(
-  { folder, rows }: Copied,
-  target: PickerValue,
-  batchReplace: boolean,
-): ImportParams {
+export function importOrder(rows: ReviewRow[], target: PickerValue, batchReplace: boolean): ImportOrder {
   // The task knows only the file's name, also where the CSV named it with its folder.
   const metas = rows.flatMap(({ filename, meta }) => (meta ? [[nameInCsv(filename), meta] as const] : []));
   return {
-    folder,
     storeId: target.storeId ?? 0,
     categoryId: target.categoryId ?? 0,
     groupId: target.groupId ?? 0,
