@@ -2,7 +2,8 @@
 
 import { sharp } from "@main/lib/sharp";
 import { makeWorkingCopy, type WorkingCopy } from "@main/lib/working-copy";
-import { embeddingService } from "@main/services/embedding";
+import { dedupeService } from "@main/modules/dedupe";
+import { admitVectorsOf, embeddingService, isSameSpace } from "@main/services/embedding";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
 import { removeQuietly, withIncomingFolder } from "@main/services/library";
@@ -84,7 +85,7 @@ export class Intake {
     try {
       const header = await sharp(copyPath).metadata();
 
-      const decode = () => this.decode(copyPath, stopped);
+      const decode = () => this.decode(copyPath, file.hash, stopped);
       const { thumbnail, vector } = await (isHeavy(header) ? this.whenMemoryIsFree(decode) : decode());
       // Half a file has a sound header. The thumbnail needs all of it.
       if (thumbnail.status === "rejected") {
@@ -104,7 +105,7 @@ export class Intake {
     if (incoming) removeQuietly(incoming.copyPath);
   }
 
-  private async decode(path: string, stopped?: AbortSignal): Promise<Decoded> {
+  private async decode(path: string, hash: string, stopped?: AbortSignal): Promise<Decoded> {
     stopped?.throwIfAborted();
     if (!this.canEmbed) {
       const [thumbnail] = await Promise.allSettled([thumbnailService.render(path)]);
@@ -113,7 +114,7 @@ export class Intake {
     const picture = makeWorkingCopy(path);
     const [thumbnail, vector] = await Promise.allSettled([
       picture.then((copy) => thumbnailService.renderWorkingCopy(copy)),
-      picture.then((copy) => this.embed(copy, stopped)),
+      findKnownVector(hash).then(async (known) => known ?? this.embed(await picture, stopped)),
     ]);
     return { thumbnail, vector };
   }
@@ -123,6 +124,15 @@ export class Intake {
     const embed = () => embeddingService.embedWorkingCopy(picture);
     return embeddingService.usesCloud() ? this.whenCloudIsFree(embed, stopped) : embed();
   }
+}
+
+/** The duplicate check has often had the same content recognised just before, and a cloud has been paid for it. */
+async function findKnownVector(hash: string): Promise<Float32Array | undefined> {
+  const known = dedupeService.vectorCache.get(hash);
+  const loaded = known && (await embeddingService.loadedSpace());
+  if (!loaded || !isSameSpace(known.space, loaded)) return;
+  admitVectorsOf(loaded);
+  return known.vec;
 }
 
 /** Only a plain JPEG or PNG is certain to be read a few rows at a time. */

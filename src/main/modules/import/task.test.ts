@@ -22,6 +22,7 @@ import { occupyLane, runTask, taskEnd } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { listFiles, systemError, writeTree } from "@kit/tree";
 import { makeWorkingCopy } from "@main/lib/working-copy";
+import { submitDedupeTask } from "@main/modules/dedupe";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
@@ -162,6 +163,17 @@ it("archives one of two identical files, and pays for one vector", async () => {
   expect(progress).toContain("2/3 跳过 design-0001b.png");
   expect(listFiles(root)).toEqual(filesOf(1, 3));
   expect(embedFile).toHaveBeenCalledTimes(2);
+});
+
+it("has nothing recognised again that the duplicate check has just had recognised", async () => {
+  await useTinyModel();
+  const [first] = await makeImages(folder, 2);
+  await submitDedupeTask({ folder, mode: "self" }).promise;
+  const embed = vi.spyOn(embeddingService, "embedWorkingCopy");
+
+  expect(await runImport()).toMatchObject({ vectorOk: 2 });
+  expect(embed).not.toHaveBeenCalled();
+  expect(vectorStore.getMany([1]).get(1)).toEqual(await embeddingService.embedFile(first!));
 });
 
 it("takes the title that the list gives to the other of two identical files", async () => {
@@ -461,7 +473,11 @@ describe("of files that lie anywhere", () => {
 
   it.each([
     ["without one of them", () => rmSync(join(folder, "b.png")), "1 张图片不在原处，或无法读取：b.png"],
-    ["for a group that is gone", () => dbService.connection.exec("DELETE FROM groups"), "店铺/品类/分组不存在"],
+    [
+      "for a group that is gone",
+      () => dbService.connection.exec("DELETE FROM groups"),
+      "店铺/品类/分组不存在",
+    ],
     ["without a library folder", () => settingsService.update({ libraryRoot: "" }), "尚未配置图库根目录"],
     ["with an unplugged drive", () => rmSync(root, { recursive: true }), "图库根目录不存在"],
     [

@@ -9,6 +9,7 @@ export {
 export { EmbeddingService, embeddingService, type VersionedVectors } from "./service";
 export { assertVectorsAgree, getVectorSpaceStatus } from "./space-status";
 export {
+  admitVectorsOf,
   forgetOtherSpecVersion,
   getStoredSpace,
   getStoredSpecVersion,
