@@ -32,11 +32,13 @@ it.each([
   expect(parseMetaCsv(text).metaMap).toStrictEqual(metaMap);
 });
 
-it("keeps the later of two records whole, and numbers faults without the blank lines", () => {
-  expect(parseMetaCsv("title,name,note\r\n\r\nold,a.png,n\r\n , ,\r\nshort\r\nnew,a\r\n")).toStrictEqual({
+it("keeps the later of two records whole and says so, and numbers faults without the blank lines", () => {
+  expect(
+    parseMetaCsv("title,name,note\r\n\r\nold,a.png,n\r\n , ,\r\nshort\r\nnew,a\r\nnew,a.jpg\r\n"),
+  ).toStrictEqual({
     metaMap: { a: { title: "new" } },
-    rowCount: 2,
-    errors: ["第 3 行：文件名为空，已跳过"],
+    rowCount: 3,
+    errors: ["第 3 行：文件名为空，已跳过", "第 4 行：「a」在前面已有一行，内容不同，以这一行为准"],
   });
 });
 

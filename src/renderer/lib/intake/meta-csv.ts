@@ -6,6 +6,7 @@ import { MAX_CSV_SIZE_BYTES, SUPPORTED_FORMATS } from "@shared/constants";
 import { readCsvRows, UNPAIRED_QUOTE } from "@shared/csv-rows";
 import { decodeSpreadsheetText } from "@shared/spreadsheet-text";
 import type { ImageMeta } from "@shared/types";
+import { shallow } from "zustand/shallow";
 
 export interface CsvParseResult {
   /** By file name without its extension. */
@@ -41,19 +42,27 @@ export function parseMetaCsv(text: string): CsvParseResult {
   if (filenameColumn < 0) return failure("缺少「文件名」一列；补充元信息时，这一列填货号");
   const metaColumns = META_HEADERS.map(([field, accepted]) => ({ field, column: columnOf(accepted) }));
 
-  const entries: [string, ImageMeta][] = [];
+  const metas = new Map<string, ImageMeta>();
   const errors: string[] = [];
+  let rowCount = 0;
   for (const [index, { cells, trouble }] of records.entries()) {
+    const line = `第 ${index + 2} 行`;
     const filename = cells[filenameColumn];
     if (trouble || !filename) {
-      errors.push(`第 ${index + 2} 行：${trouble ? UNPAIRED_QUOTE : "文件名为空，已跳过"}`);
+      errors.push(`${line}：${trouble ? UNPAIRED_QUOTE : "文件名为空，已跳过"}`);
       continue;
     }
     const meta: ImageMeta = {};
     for (const { field, column } of metaColumns) if (cells[column]) meta[field] = cells[column];
-    entries.push([nameInCsv(filename), meta]);
+
+    const name = nameInCsv(filename);
+    const earlier = metas.get(name);
+    if (earlier && !shallow(earlier, meta))
+      errors.push(`${line}：「${name}」在前面已有一行，内容不同，以这一行为准`);
+    metas.set(name, meta);
+    rowCount++;
   }
-  return { metaMap: Object.fromEntries(entries), rowCount: entries.length, errors };
+  return { metaMap: Object.fromEntries(metas), rowCount, errors };
 }
 
 export async function readMetaCsv(file: File): Promise<CsvParseResult> {

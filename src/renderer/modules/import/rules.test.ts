@@ -22,7 +22,7 @@ const csvFile = (path: string, text: string) => ({
 const csvForAll = (text: string) => groupByFolder([csvFile("", text)], []);
 
 it("lets the later CSV win, and counts as a conflict only what the files define differently", () => {
-  const files = ["文件名,标题\n1,同\n2,旧\n3,甲\n3,乙", "文件名,标题\n1,同\n2.png,新\n,无名"];
+  const files = ["文件名,标题\n1,同\n2,旧\n3,乙\n3,乙", "文件名,标题\n1,同\n2.png,新\n,无名"];
 
   expect(mergeCsvResults(files.map(parseMetaCsv))).toEqual({
     metaMap: { 1: { title: "同" }, 2: { title: "新" }, 3: { title: "乙" } },

@@ -11,6 +11,8 @@ import { matchStatsOf } from "../review/rules";
 import { useImportWorkbench } from "../workbench-store";
 import { type CsvFile, groupByFolder, withLoaded } from "./folder-csv";
 
+const NAMED_ERRORS = 5;
+
 /** Returns the words for the caller's success toast. */
 export function loadScannedCsv(files: ScannedCsv[]): string {
   return load(files.map((file) => ({ ...file, result: parseMetaCsv(file.content) }))).summary;
@@ -45,7 +47,7 @@ export function removeCsv(): void {
   useImportWorkbench.getState().setCsv([]);
 }
 
-/** What is readable is loaded; a toast names the first problem. */
+/** What is readable is loaded; a toast names the first problems. */
 function load(files: CsvFile[]): { isClean: boolean; summary: string } {
   const { items, csv, setCsv } = useImportWorkbench.getState();
   const loaded = groupByFolder(files, items);
@@ -56,10 +58,10 @@ function load(files: CsvFile[]): { isClean: boolean; summary: string } {
   const summary =
     items.length > 0 ? `自动匹配元信息 ${matched} 行${rest}` : `已载入元信息 ${unmatchedRows.length} 行`;
 
-  const [error] = loaded.flatMap(({ errors }) => errors);
+  const errors = loaded.flatMap(({ errors }) => errors);
   const conflicts = loaded.flatMap(({ conflicts }) => conflicts);
-  if (error) toastError(error);
+  if (errors.length > 0) toastError(errors.slice(0, NAMED_ERRORS).join("\n"));
   else if (conflicts.length > 0)
     toastInfo(`${summary}；${conflicts.length} 个文件名在多个 CSV 中重复定义，已按后载入覆盖`);
-  return { isClean: !error && conflicts.length === 0, summary };
+  return { isClean: errors.length + conflicts.length === 0, summary };
 }
