@@ -58,7 +58,7 @@ it("keeps the entry of a file named like an object's prototype", () => {
 
 it.each([
   ["\uFEFF \n,,", ["CSV 为空"]],
-  ["title\nx", ["缺少「文件名」一列；补充元信息时，这一列填货号"]],
+  ["title\nx", ["缺少「文件名」一列"]],
   ["filename\n", []],
 ])("finds no entry in %j", (text, errors) => {
   expect(parseMetaCsv(text)).toEqual({ metaMap: {}, rowCount: 0, errors });

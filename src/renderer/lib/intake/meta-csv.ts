@@ -39,7 +39,7 @@ export function parseMetaCsv(text: string): CsvParseResult {
   const names = header.cells.map((name) => name.replace(/\s/g, "").toLowerCase());
   const columnOf = (accepted: string[]) => names.findIndex((name) => accepted.includes(name));
   const filenameColumn = columnOf(FILENAME_HEADERS);
-  if (filenameColumn < 0) return failure("缺少「文件名」一列；补充元信息时，这一列填货号");
+  if (filenameColumn < 0) return failure("缺少「文件名」一列");
   const metaColumns = META_HEADERS.map(([field, accepted]) => ({ field, column: columnOf(accepted) }));
 
   const metas = new Map<string, ImageMeta>();

@@ -36,6 +36,9 @@ it.each([
   expect(toastsShown()).toEqual([expect.stringMatching(toast)]);
 });
 
-it("sends nothing for a table without rows", async () => {
-  expect([await importCsv(["filename,title\n"]), toastsShown()]).toEqual([[], ["error: CSV 无有效数据行"]]);
+it.each([
+  ["filename,title\n", "error: CSV 无有效数据行"],
+  ["货号,title\nA,x", "error: 缺少「文件名」一列。「文件名」一列要填货号"],
+])("sends nothing of a table without usable rows (%#)", async (text, toast) => {
+  expect([await importCsv([text]), toastsShown()]).toEqual([[], [toast]]);
 });

@@ -23,7 +23,8 @@ export function useMetaCsvImport() {
 
 async function importMetaCsv(file: File): Promise<void> {
   const { metaMap, rowCount, errors } = await readMetaCsv(file);
-  if (rowCount === 0) return toastError(errors[0] ?? "CSV 无有效数据行");
+  if (rowCount === 0)
+    return toastError(errors[0] ? `${errors[0]}。「文件名」一列要填货号` : "CSV 无有效数据行");
 
   const { updated, unchanged, notFound } = await invoke("images:import-meta-csv", metaMap);
   const unmatched = notFound.length > 0 ? `，未匹配 ${notFound.length} 张（${nameRows(notFound)}）` : "";
