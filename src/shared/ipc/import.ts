@@ -9,8 +9,8 @@ import type { Nothing } from "./results";
 
 export interface ImportChannels {
   /**
-   * With `firstSubdirFallback`, a folder without images is replaced by its first subfolder. With `anySize`,
-   * images count that are too large for the library.
+   * With `firstSubdirFallback`, a folder without images is replaced by its first subfolder that has some. With
+   * `anySize`, images count that are too large for the library.
    */
   "import:scan-folder": {
     args: [{ folder: string; firstSubdirFallback?: boolean; anySize?: boolean }];

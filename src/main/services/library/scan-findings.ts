@@ -18,7 +18,7 @@ const MAX_SKIPPED_DETAIL = 50;
 export interface ScanOptions {
   /** Also read the CSV files of the first level. */
   collectCsv?: boolean;
-  /** Take the first subfolder when the first level holds no image, and report a trace. */
+  /** Take the first subfolder with images when the first level holds none, and report a trace. */
   firstSubdirFallback?: boolean;
   /** Also takes images that are too large for the library: making them smaller may be the point. */
   anySize?: boolean;

@@ -44,9 +44,10 @@ describe("scanning a folder", () => {
     });
   });
 
-  it("goes down into the first subfolder only for an import", async () => {
+  it("goes down into the first subfolder with images only for an import", async () => {
     const folder = folderWith(
       "_w/a.png",
+      "8/a.psd",
       ".c/a.png",
       "10/a.png",
       "9/a.png",
@@ -69,7 +70,7 @@ describe("scanning a folder", () => {
       trace: {
         collectedFrom: "subdir",
         subdirName: "9",
-        ignoredSubdirs: ["10"],
+        ignoredSubdirs: ["8", "10"],
         nestedCsvPaths: [join(folder, "9", "m.csv")],
       },
     });

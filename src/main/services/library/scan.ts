@@ -47,18 +47,20 @@ async function scanFolder(folder: string, options: ScanOptions, findings: ScanFi
   const { imageCount, subfolders, csvPaths } = await readLevel(folder, "", findings);
   findings.csvPaths.push(...csvPaths);
 
-  const [subdirName, ...otherSubfolders] = subfolders;
+  const folderWithImages = imageCount === 0 ? await findFolderWithImages(folder, subfolders) : undefined;
+  // Without any images, what lies in the first one tells why.
+  const subdirName = folderWithImages ?? subfolders[0];
   if (imageCount === 0 && options.firstSubdirFallback && subdirName !== undefined) {
     const nested = await readLevel(folder, subdirName, findings);
     findings.traces.push({
       collectedFrom: "subdir",
       subdirName,
       rootImageCount: 0,
-      ignoredSubdirs: otherSubfolders,
+      ignoredSubdirs: subfolders.filter((name) => name !== subdirName),
       nestedCsvPaths: nested.csvPaths,
     });
   } else {
-    if (imageCount === 0) findings.folderWithImages ??= await findFolderWithImages(folder, subfolders);
+    findings.folderWithImages ??= folderWithImages;
     findings.traces.push({
       collectedFrom: "root",
       rootImageCount: imageCount,

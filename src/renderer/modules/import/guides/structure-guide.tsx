@@ -31,7 +31,7 @@ export function StructureGuide() {
       <CsvHeader />
       <Notice tone="warning">
         {
-          "CSV 放进结构 B 的子文件夹里不会自动载入；图片和子文件夹混在同一层时，子文件夹被忽略；有多个子文件夹时只取第一个。"
+          "CSV 放进结构 B 的子文件夹里不会自动载入；图片和子文件夹混在同一层时，子文件夹被忽略；有多个子文件夹时只取第一个有图片的。"
         }
       </Notice>
     </div>
