@@ -30,11 +30,25 @@ export function findClaim(relPath: string): Claim {
   const { storeCode, categoryCode, groupCode, seq } = parsed;
   const folder = groupFolderOf(relPath, parsed);
   const hierarchy = ingestRepository.resolveArchiveHierarchy(storeCode, categoryCode, groupCode, folder, seq);
-  // The folder may choose among the groups that carry a code, but never stands in for an unknown one.
-  if (!hierarchy || (groupCode !== null && hierarchy.group.code !== groupCode)) {
+  if (!hierarchy || !isNamed(hierarchy, groupCode, folder, seq)) {
     throw new AppError("E_DB_NOT_FOUND", describeMissingPlace(parsed));
   }
   return { ...hierarchy, groupCode, seq };
+}
+
+/**
+ * The folder may choose among the groups that carry a code, but never stands in for an unknown one. Without a code
+ * it has to name the group, unless that had the number before: a design of a deleted group belongs in no other.
+ */
+function isNamed(
+  { store, category, group }: ArchiveHierarchy,
+  groupCode: string | null,
+  folder: string | null,
+  seq: number,
+): boolean {
+  if (groupCode !== null) return group.code === groupCode;
+  const isInFolder = !folder || `${folder}/`.startsWith(`${group.name}/`);
+  return isInFolder || ingestRepository.findPlacementSlot(store.id, category.id, group.id, seq) !== undefined;
 }
 
 /** After a backup was restored, shops and groups that are newer than it have to be created again. */
