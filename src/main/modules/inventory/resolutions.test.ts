@@ -56,7 +56,8 @@ it("leaves an item code that two files bear to the older one", async () => {
   openTestDb({ groups: [{ id: 1, name: "狗", code: "DOG" }] });
   const [newer, older] = ["A/T/狗/A_T_DOG_000005.png", "A/T/狗/A_T_DOG_000005.jpg"];
   await makeImage(join(root, newer), { seed: 1 });
-  await makeImage(join(root, older), { seed: 2 });
+  // Large, so that it would come second if both were read at once.
+  await makeImage(join(root, older), { seed: 2, width: 3000 });
   utimesSync(join(root, older), 1, 1);
 
   expect(await apply({ registerUnregistered: [newer, older] })).toMatchObject({
