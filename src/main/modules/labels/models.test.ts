@@ -6,7 +6,7 @@ import { vectorAt } from "@kit/vectors";
 import { embeddingService } from "@main/services/embedding";
 import { settingsService } from "@main/services/settings";
 import { expect, it, onTestFinished, vi } from "vitest";
-import { loadLabelModels } from "./models";
+import { currentLabelModels, loadLabelModels } from "./models";
 import { TEXT_FLOOR } from "./rules";
 
 function openTaughtLabels() {
@@ -53,7 +53,7 @@ it("takes the wanted labels if they are AI-enabled, and a threshold of zero as i
   expect(await loadLabelModels([2, 4], 0)).toMatchObject([{ label: { id: 2 } }]);
 });
 
-it("goes on without a label whose description cannot be encoded", async () => {
+it("goes on without a label whose description cannot be encoded, and asks again for it", async () => {
   openTestDb({
     labels: [
       { name: "狗", text_prompt: "a dog" },
@@ -64,8 +64,9 @@ it("goes on without a label whose description cannot be encoded", async () => {
   const embedText = vi.spyOn(embeddingService, "embedText").mockRejectedValueOnce(new Error("请求超时"));
   onTestFinished(() => embedText.mockRestore());
 
-  expect(await loadLabelModels()).toMatchObject([{ label: { name: "猫" } }]);
+  expect(await currentLabelModels()).toMatchObject([{ label: { name: "猫" } }]);
   expect(loggedMessages("WARN")).toEqual(["[ai-label] 标签「狗」描述词编码失败，跳过零样本：请求超时"]);
+  expect(await currentLabelModels()).toHaveLength(2);
 });
 
 it("pays a cloud once for a description, however many designs are opened, also after a restart", async () => {

@@ -109,6 +109,7 @@ async function buildTextModel(label: AiEnabledLabel, neg: Float32Array[]): Promi
   try {
     return { label, mode: "text", pos: [await embedDescription(description)], neg, floor: TEXT_FLOOR };
   } catch (error) {
+    // A cloud may answer again by the next suggestion.
     latest = undefined;
     logWarn("MAIN", `[ai-label] 标签「${label.name}」描述词编码失败，跳过零样本：${errorMessage(error)}`);
     return null;
