@@ -102,10 +102,12 @@ describe("aiRun", () => {
     await expect(aiRun({})).rejects.toThrow(reason);
   });
 
-  it("says so when none of the examples has been recognised", async () => {
+  it("says so when none of the examples has been recognised, or no design at all", async () => {
     openTestDb({ images: [{ id: 1 }], labels: [{ id: 1 }], image_labels: [{ image_id: 1, label_id: 1 }] });
-
     await expect(aiRun({})).rejects.toThrow("示例图都还没有识别");
+
+    openTestDb({ vec_embeddings: [{ rowid: 1, embedding: vectorAt(1) }] });
+    await expect(aiRun({})).rejects.toThrow("图库里还没有识别好的图片");
   });
 
   it("keeps what is labelled when it is cancelled", async () => {

@@ -74,6 +74,8 @@ export class LabelTask implements Task<AiRunSummary> {
     if (models.length === 0) throw new AppError("E_STATE", await explainMissingModels(labelIds));
 
     const targets = ids?.length ? ids : await labelsRepository.listVectorOkImageIds();
+    if (targets.length === 0)
+      throw new AppError("E_STATE", "图库里还没有识别好的图片。请先做一次「同步盘点」，再来打标");
     return withMatrixProduct((multiply) => labelAll(targets, models, multiply, ctx));
   }
 }
