@@ -1,5 +1,6 @@
 import { clickButtons } from "@kit/clicks";
 import { installFakeApi, remoteStatus } from "@kit/fake-api";
+import { holdReplies } from "@kit/held-replies";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import type { AppSettings } from "@shared/types";
 import { act, render, screen } from "@testing-library/react";
@@ -32,6 +33,21 @@ it("says how many designs a folder holds before it becomes the library", async (
 
   await clickButtons("仍然使用");
   expect(api.sent("settings:set")).toEqual([{ libraryRoot: "/new" }]);
+});
+
+it("keeps the folder that was chosen last, however long an earlier one takes to read", async () => {
+  const counts = holdReplies();
+  const api = await openTab(0);
+  await clickButtons("取消");
+  api.handlers["library:count-designs"] = counts.handler;
+  for (const folder of ["/slow", "/quick"]) {
+    api.handlers["dialog:pick-folder"] = () => folder;
+    await clickButtons("选择…");
+  }
+
+  for (const choice of [1, 0]) await counts.answer(choice, { archived: 9, found: 9 });
+
+  expect(api.sent("settings:set")).toEqual([{ libraryRoot: "/quick" }]);
 });
 
 it("compares no folder with the designs of a host", async () => {

@@ -3,6 +3,7 @@ import { ConfirmDialog, Notice } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { newestOnly } from "@renderer/lib/requests/newest";
 import { useQuery } from "@renderer/lib/requests/use-query";
 import { isPartnerMachine, useIsPartnerMachine } from "@renderer/stores/remote-store";
 import type { IpcData } from "@shared/ipc";
@@ -14,6 +15,7 @@ import { Hint, Section, TabFrame } from "../layout";
 type DesignCount = IpcData<"library:count-designs">;
 
 const askStatus = () => invoke("library:status");
+const beginChoice = newestOnly();
 
 export function LibraryTab({ settings }: { settings: AppSettings }) {
   const root = settings.libraryRoot;
@@ -69,8 +71,10 @@ function useFolderChoice() {
     // The designs known here are the host's, and lie in its folder.
     if (isPartnerMachine()) return void (await save(root));
     setCounting(true);
+    const isNewest = beginChoice();
     await attempt(async () => {
       const count = await invoke("library:count-designs", { root });
+      if (!isNewest()) return;
       if (count.found < count.archived) setDoubtful({ ...count, root });
       else await save(root);
     });
