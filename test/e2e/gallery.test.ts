@@ -93,6 +93,22 @@ it("pages, sorts and filters a large group, and keeps the user's place where the
   await page.getByText("这里只显示前 120 张").waitFor();
 });
 
+it("leads the keyboard into the design that it opens, on to others, and back to the grid", async () => {
+  await openGallery({ images: 20 });
+  await press("店铺 A", "T恤", "小狗");
+  await button("A_T_DOG_000001").focus();
+
+  const arrows = [...Array(14).fill("ArrowRight"), "ArrowLeft"];
+  for (const key of ["Enter", ...arrows, "Tab"]) await page.keyboard.press(key);
+  const column = page.getByLabel("图片详情");
+  await column.getByRole("heading", { name: "A_T_DOG_000014" }).waitFor();
+  await column.locator(":focus").waitFor();
+  await page.keyboard.press("Escape");
+
+  await page.locator("[aria-label=A_T_DOG_000014]:focus").waitFor();
+  expect(await isInView("A_T_DOG_000014")).toBe(true);
+});
+
 it("leads back to the same place among many groups, and takes no marked text to another page", async () => {
   const { app, shops } = await openGallery({});
   for (let number = 100; number < 200; number++)

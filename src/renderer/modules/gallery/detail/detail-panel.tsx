@@ -2,7 +2,7 @@ import { CopyButton, IconButton, Loading } from "@renderer/components/ui";
 import type { LabelWithCount } from "@shared/types";
 import { clsx } from "clsx";
 import { X } from "lucide-react";
-import { useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import type { OnImagesChanged } from "../image-changes";
 import { useGalleryStore } from "../store/gallery-store";
 import { DetailActions } from "./detail-actions";
@@ -33,8 +33,20 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
   const storeId = useGalleryStore(({ nav }) => nav.storeId);
   const code = detail ? codeInStore(detail, storeId) : "";
 
+  // Whoever opens an image by key goes on here. The grid may have hundreds of stops before the column.
+  const column = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (document.activeElement?.matches(":focus-visible")) column.current?.focus();
+  }, [imageId]);
+
   return (
-    <aside aria-label="图片详情" className="relative flex shrink-0 flex-col border-l" style={widthStyle}>
+    <aside
+      ref={column}
+      aria-label="图片详情"
+      tabIndex={-1}
+      className="relative flex shrink-0 flex-col border-l focus-visible:-outline-offset-2"
+      style={widthStyle}
+    >
       <div
         aria-hidden
         title="拖动可调节面板宽度"

@@ -1,4 +1,6 @@
 import { Spinner } from "@renderer/components/ui";
+import { useFocusOnClose } from "@renderer/lib/hooks/use-focus-on-close";
+import { unlessHeld, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
 import { revealRow } from "@renderer/lib/pictures/use-visible-rows";
 import type { ImageListItem } from "@shared/types";
@@ -43,11 +45,25 @@ export function ImageGrid({
   const badges = useBadges(items);
 
   useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [scroller, resetScrollKey]);
+
+  const currentIndex = items.findIndex(({ id }) => id === currentId);
   // The detail column takes room from the grid, which would push the image just opened out of sight.
   useLayoutEffect(() => {
-    const index = items.findIndex(({ id }) => id === currentId);
-    if (scroller.current && index >= 0) revealRow(scroller.current, Math.floor(index / columns), pitchPx);
-  }, [columns]);
+    if (scroller.current && currentIndex >= 0)
+      revealRow(scroller.current, Math.floor(currentIndex / columns), pitchPx);
+  }, [columns, currentId]);
+
+  const openAt = (index: number) =>
+    unlessHeld(() => items[index] && onCellClick(items[index].id, { shiftKey: false }));
+  useShortcuts(
+    { ArrowLeft: openAt(currentIndex - 1), ArrowRight: openAt(currentIndex + 1) },
+    { enabled: currentIndex >= 0 },
+  );
+  // The detail column closes with the keyboard in it.
+  const lastTile = useFocusOnClose<HTMLElement>(currentId !== null);
+  useLayoutEffect(() => {
+    lastTile.current = scroller.current?.querySelector("[aria-current]") ?? lastTile.current;
+  });
 
   return (
     <>
