@@ -191,7 +191,11 @@ describe("short writes", () => {
 
   it("are refused after three seconds when a task of hours is held up", async () => {
     const service = gate();
-    const { promise } = manager.submit({ type: "rebuild-vectors", isPatient: true, run: () => service.opened });
+    const { promise } = manager.submit({
+      type: "rebuild-vectors",
+      isPatient: true,
+      run: () => service.opened,
+    });
     await yieldToEventLoop();
     const write = manager.runExclusively(() => "written");
 
