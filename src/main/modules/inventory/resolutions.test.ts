@@ -52,9 +52,12 @@ it("follows a move only while the new path holds the record's content", async ()
   expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual(["1.png", ...paths.slice(1)]);
 });
 
-it("leaves an item code that two files bear to the older one", async () => {
+it.each([
+  ["item code", "A_T_DOG_000005"],
+  ["number, where one name leaves out the code of its group", "A_T_000005"],
+])("leaves to the older of two files their common %s", async (_common, newerName) => {
   openTestDb({ groups: [{ id: 1, name: "狗", code: "DOG" }] });
-  const [newer, older] = ["A/T/狗/A_T_DOG_000005.png", "A/T/狗/A_T_DOG_000005.jpg"];
+  const [newer, older] = [`A/T/狗/${newerName}.png`, "A/T/狗/A_T_DOG_000005.jpg"];
   await makeImage(join(root, newer), { seed: 1 });
   // Large, so that it would come second if both were read at once.
   await makeImage(join(root, older), { seed: 2, width: 3000 });
@@ -62,7 +65,7 @@ it("leaves an item code that two files bear to the older one", async () => {
 
   expect(await apply({ registerUnregistered: [newer, older] })).toMatchObject({
     registered: 2,
-    renamed: [{ from: "A_T_DOG_000005", to: "A_T_DOG_000006" }],
+    renamed: [{ from: newerName, to: "A_T_DOG_000006" }],
   });
   expect(rowsOf(dbService, "images").map((row) => row.file_path)).toEqual([
     older,

@@ -16,6 +16,7 @@ import {
 import { logWarn } from "@main/services/logger";
 import { runWorkerPool } from "@main/services/task";
 import { AppError, errorMessage } from "@shared/errors";
+import { rivalKey } from "@shared/rival-files";
 import type { SyncApplySummary, SyncMovedItem } from "@shared/types";
 import { readFile } from "./contents";
 import { itemCodeOfFile } from "./item-code";
@@ -112,10 +113,13 @@ async function assertIsCopy(root: string, relPath: string): Promise<void> {
   if (!isCopy) throw new AppError("E_STATE", "原图不在它的位置上，副本已保留，请重新盘点");
 }
 
-/** Two files may bear one item code. They are never under way together, so that the older one keeps it. */
+/** Rivals are never under way together, so that the oldest keeps the item code. */
 export async function registerUnregistered(relPaths: string[]): Promise<Registrations> {
   const summary: Registrations = { registered: 0, renamed: [], failed: [] };
-  const rivals = Map.groupBy(await oldestFirst(relPaths), (path) => JSON.stringify(itemCodeOfFile(path)));
+  const rivals = Map.groupBy(await oldestFirst(relPaths), (path) => {
+    const parsed = itemCodeOfFile(path);
+    return parsed && rivalKey(parsed);
+  });
   await runWorkerPool(REGISTER_WORKERS, [...rivals.values()], async (paths) => {
     for (const relPath of paths) await addRegistration(relPath, summary);
   });
