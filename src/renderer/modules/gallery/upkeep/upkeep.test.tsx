@@ -1,23 +1,31 @@
 import { clickButtons } from "@kit/clicks";
 import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { holdReplies } from "@kit/held-replies";
 import { useRemoteStore } from "@renderer/stores/remote-store";
 import { newRunningTask } from "@renderer/stores/task-core";
 import { putTask, useTaskStore } from "@renderer/stores/task-store";
+import { AppError } from "@shared/errors";
+import type { SyncResolutions } from "@shared/types";
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { SyncPanel } from "./inventory/sync-panel";
 import { MoreMenu } from "./more-menu";
 import { EntityPromptsDialog } from "./prompts-dialog";
 import { TrashPanel } from "./trash/trash-panel";
 
 const refuse = () => Promise.reject(new Error("有长任务执行中"));
+const busy = () => Promise.reject(new AppError("E_TASK_RUNNING", "有长任务执行中"));
 const noImages = () => ({ items: [], total: 0 });
 
 describe("the inventory", () => {
+  const found = (relPath: string, seq: number) => ({
+    relPath,
+    parsed: { storeCode: "A", categoryCode: "T", groupCode: null, seq },
+  });
   const REPORT = {
     archivedCount: 10,
     missing: [1, 2].map((imageId) => ({ imageId, name: `丢${imageId}`, filePath: "x" })),
-    unregistered: [{ relPath: "a.png" }, { relPath: "b.png" }],
+    unregistered: [found("a.png", 1), found("b.png", 2)],
     moved: [{ imageId: 3, name: "移3", oldRelPath: "x", newRelPath: "y" }],
     copies: [{ relPath: "c.png", name: "移3" }],
     nonStandard: ["草稿.png"],
@@ -94,6 +102,52 @@ describe("the inventory", () => {
     await act(async () => fireEvent.click(selectAllMissing as HTMLElement));
 
     screen.getByRole("button", { name: "执行处理（5 项）" });
+  });
+
+  describe("with many found files", () => {
+    // The last has the first one's item code.
+    const unregistered = [...Array(30).keys()].map((index) => found(`${index}.png`, index % 29));
+    const report = { ...REPORT, missing: [], moved: [], unregistered };
+    const registered = (api: { sent: (channel: "sync:apply") => unknown[] }) =>
+      api.sent("sync:apply").map((choices) => (choices as SyncResolutions).registerUnregistered);
+    const applied = ({ registerUnregistered: paths }: SyncResolutions) => ({
+      ...OUTCOME,
+      registered: paths.length,
+      renamed: [],
+      failed: [],
+    });
+
+    it("registers them in pieces, those with one item code together, and lets a tool go first", async () => {
+      const replies = [applied, busy, applied, applied];
+      const api = await scan([], report, { "sync:apply": (choices) => replies.shift()!(choices) });
+      await screen.findByText("未登记文件（30）");
+      vi.useFakeTimers();
+      onTestFinished(() => void vi.useRealTimers());
+
+      await clickButtons("执行处理（30 项）");
+      screen.getByText("已处理 13 / 30");
+      await act(() => vi.advanceTimersByTimeAsync(5000));
+
+      expect(registered(api).map((paths) => paths.length)).toEqual([13, 12, 12, 5]);
+      expect(registered(api)[0]).toEqual(expect.arrayContaining(["0.png", "29.png"]));
+      screen.getByText("移除记录 1 · 补录 30 · 更新路径 1");
+    });
+
+    it.each([
+      ["a stop", () => clickButtons("停止"), applied],
+      ["a failure", async () => {}, refuse],
+    ])("reports after %s what was registered, and what was not", async (_end, act, reply) => {
+      const replies = holdReplies();
+      const api = await scan([], report, { "sync:apply": replies.handler });
+      await screen.findByText("未登记文件（30）");
+      await clickButtons("执行处理（30 项）");
+      await act();
+      api.handlers["sync:apply"] = reply;
+      await replies.answer(0, applied(api.sent("sync:apply")[0] as SyncResolutions));
+
+      screen.getByText("还有 17 个文件没有补录");
+      screen.getByText("移除记录 1 · 补录 13 · 更新路径 1");
+    });
   });
 
   it("does not pass an earlier report off as that of a scan whose result was lost", async () => {

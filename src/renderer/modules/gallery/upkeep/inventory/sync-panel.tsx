@@ -9,9 +9,9 @@ import {
 } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
 import { useTaskProgress } from "@renderer/lib/tasks/use-task";
-import type { SyncApplySummary } from "@shared/types";
 import { CircleCheck, FolderSync, X } from "lucide-react";
 import { useEffect, useState } from "react";
+import type { Outcome } from "./registration";
 import { hasDifferences, ReportView } from "./report-view";
 import { type Resolution, useResolution } from "./use-resolution";
 import { useScan } from "./use-scan";
@@ -32,13 +32,17 @@ export function SyncPanel({ focusPaths, onClose }: SyncPanelProps) {
   }, [focusPaths, startScan]);
 
   function body() {
-    if (summary) return <Outcome {...summary} />;
+    if (summary) return <OutcomeView {...summary} />;
     if (report) return <ReportView report={report} focusPaths={focusPaths} resolution={resolution} />;
     return isScanning ? <Scanning taskId={taskId} /> : <Intro onStart={startScan} />;
   }
+  function close(): void {
+    resolution.stop();
+    onClose();
+  }
   const footer = (
     <>
-      <Button onClick={onClose}>关闭</Button>
+      <Button onClick={close}>关闭</Button>
       {report && !summary && hasDifferences(report) && <ApplyButton {...resolution} />}
     </>
   );
@@ -49,10 +53,10 @@ export function SyncPanel({ focusPaths, onClose }: SyncPanelProps) {
       open
       title="同步盘点"
       widthPx={720}
-      headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
+      headerActions={<IconButton icon={X} label="关闭" onClick={close} />}
       footer={footer}
       closeOnEscape={false}
-      onClose={onClose}
+      onClose={close}
     >
       <div className="flex flex-col gap-3 px-5">{body()}</div>
     </Dialog>
@@ -92,7 +96,8 @@ function Scanning({ taskId }: { taskId: string | null }) {
 }
 
 /** Only the removal of records asks first: it cannot be undone by another inventory. */
-function ApplyButton({ remove, register, move, trash, isApplying, applyTicked }: Resolution) {
+function ApplyButton(resolution: Resolution) {
+  const { remove, register, move, trash, isApplying, progress, stop, applyTicked } = resolution;
   const [isConfirming, setConfirming] = useState(false);
   const removals = remove.keys.size;
   const others = [
@@ -109,7 +114,13 @@ function ApplyButton({ remove, register, move, trash, isApplying, applyTicked }:
 
   return (
     <>
-      {removals > 0 && (
+      {progress && (
+        <>
+          <p className="order-first text-xs text-gray-400 tabular-nums">{progress}</p>
+          <Button onClick={stop}>停止</Button>
+        </>
+      )}
+      {removals > 0 && !isApplying && (
         <p className="order-first mr-auto text-xs font-medium text-danger">{`将移除 ${removals} 条记录`}</p>
       )}
       <Button
@@ -136,16 +147,17 @@ function ApplyButton({ remove, register, move, trash, isApplying, applyTicked }:
   );
 }
 
-function Outcome({ removed, registered, updated, trashed, renamed, failed }: SyncApplySummary) {
+function OutcomeView({ removed, registered, updated, trashed, renamed, failed, left }: Outcome) {
   return (
     <>
       <div className="flex flex-col items-center gap-1 py-6">
-        <CircleCheck className="size-9 text-success" strokeWidth={1.3} />
-        <h3 className="font-semibold">处理完成</h3>
+        {left === 0 && <CircleCheck className="size-9 text-success" strokeWidth={1.3} />}
+        <h3 className="font-semibold">{left > 0 ? `还有 ${left} 个文件没有补录` : "处理完成"}</h3>
         <p className="text-gray-400">
           {`移除记录 ${removed} · 补录 ${registered} · 更新路径 ${updated}`}
           {trashed > 0 && ` · 副本移入回收站 ${trashed}`}
         </p>
+        {left > 0 && <p className="text-gray-400">再盘点一次，就能接着补录。</p>}
       </div>
       {renamed.length > 0 && (
         <section>

@@ -1,10 +1,10 @@
 import { attempt } from "@renderer/lib/requests/attempt";
-import { invoke } from "@renderer/lib/requests/invoke";
 import { toggled } from "@renderer/lib/sets";
-import { toastError, toastSuccess } from "@renderer/stores/toast-store";
-import type { SyncApplySummary, SyncReport, SyncResolutions } from "@shared/types";
-import { useMemo, useState } from "react";
+import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
+import type { SyncReport, SyncResolutions } from "@shared/types";
+import { useMemo, useRef, useState } from "react";
 import { refreshGallery } from "../../store/gallery-store";
+import { applyInPieces, type Outcome } from "./registration";
 
 export type Resolution = ReturnType<typeof useResolution>;
 
@@ -23,17 +23,30 @@ export function useResolution(report: SyncReport | null, focusPaths: string[]) {
   const move = useTicks(proposed.updateMoved);
   const trash = useTicks(proposed.trashCopies);
   const [isApplying, setApplying] = useState(false);
-  const [summary, setSummary] = useState<SyncApplySummary | null>(null);
+  /** Of a registration that takes longer, and can be stopped. */
+  const [progress, setProgress] = useState("");
+  const isStopped = useRef(false);
+  const [summary, setSummary] = useState<Outcome | null>(null);
 
   async function apply(resolutions: SyncResolutions): Promise<void> {
     setApplying(true);
+    isStopped.current = false;
     await attempt(async () => {
-      const applied = await invoke("sync:apply", resolutions);
-      setSummary(applied);
-      (applied.failed.length > 0 ? toastError : toastSuccess)(describeOutcome(applied));
+      const watcher = { isStopped: () => isStopped.current, onProgress: setProgress };
+      const outcome = await applyInPieces(resolutions, report?.unregistered ?? [], watcher);
+      setSummary(outcome);
+      const { failed, left } = outcome;
+      const toast = failed.length > 0 ? toastError : left > 0 ? toastInfo : toastSuccess;
+      toast(describeOutcome(outcome));
       void refreshGallery();
     });
     setApplying(false);
+    setProgress("");
+  }
+
+  function stop(): void {
+    isStopped.current = true;
+    setProgress("正在停止…");
   }
 
   return {
@@ -42,6 +55,8 @@ export function useResolution(report: SyncReport | null, focusPaths: string[]) {
     move,
     trash,
     isApplying,
+    progress,
+    stop,
     summary,
     applyTicked: () =>
       apply({
@@ -91,10 +106,11 @@ function useTicks<Key>(proposed: Key[]): Ticks<Key> {
   };
 }
 
-function describeOutcome(summary: SyncApplySummary): string {
-  const { removed, registered, updated, trashed, renamed, failed } = summary;
+function describeOutcome(outcome: Outcome): string {
+  const { removed, registered, updated, trashed, renamed, failed, left } = outcome;
   const copies = trashed > 0 ? `，${trashed} 个副本已移入回收站` : "";
   const renames = renamed.length > 0 ? `，其中 ${renamed.length} 个已分配新序号` : "";
   const failures = failed.length > 0 ? `；${failed.length} 个处理失败` : "";
-  return `同步完成：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}${copies}${failures}`;
+  const rest = left > 0 ? `；还有 ${left} 个没有补录` : "";
+  return `${left > 0 ? "已停止" : "同步完成"}：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}${copies}${failures}${rest}`;
 }
