@@ -48,11 +48,12 @@ describe("the inventory", () => {
       "images:list": noImages,
       ...handlers,
     });
-    await act(async () => render(<SyncPanel focusPaths={focusPaths} onClose={() => {}} />));
+    const onClose = vi.fn();
+    await act(async () => render(<SyncPanel focusPaths={focusPaths} onClose={onClose} />));
     if (focusPaths.length === 0) await clickButtons("开始盘点");
     const task = { ...newRunningTask("t", "sync", 0), status: "finished" as const };
     act(() => useTaskStore.setState({ tasks: { t: task }, results: { t: result } }));
-    return api;
+    return { ...api, onClose };
   }
 
   it("asks before removing records, keeps the ticks after a refusal, and shows what came of it", async () => {
@@ -148,6 +149,15 @@ describe("the inventory", () => {
       screen.getByText("还有 17 个文件没有补录");
       screen.getByText("移除记录 1 · 补录 13 · 更新路径 1");
     });
+  });
+
+  it("keeps a report after a click beside it", async () => {
+    const { onClose } = await scan([], REPORT);
+    await screen.findByText("未登记文件（2）");
+
+    fireEvent.click(document.querySelector("[data-backdrop]")!);
+
+    expect(onClose).not.toHaveBeenCalled();
   });
 
   it("does not pass an earlier report off as that of a scan whose result was lost", async () => {

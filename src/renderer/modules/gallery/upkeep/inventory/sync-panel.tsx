@@ -48,7 +48,7 @@ export function SyncPanel({ focusPaths, onClose }: SyncPanelProps) {
   );
 
   return (
-    // A stray Escape would throw away a scan of minutes.
+    // A stray Escape or click would throw away a scan of minutes.
     <Dialog
       open
       title="同步盘点"
@@ -56,7 +56,7 @@ export function SyncPanel({ focusPaths, onClose }: SyncPanelProps) {
       headerActions={<IconButton icon={X} label="关闭" onClick={close} />}
       footer={footer}
       closeOnEscape={false}
-      onClose={close}
+      onClose={() => !isScanning && !report && onClose()}
     >
       <div className="flex flex-col gap-3 px-5">{body()}</div>
     </Dialog>
