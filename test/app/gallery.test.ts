@@ -152,7 +152,7 @@ it("deletes the whole demo into the trash, but nothing while the drive is unplug
   await expect(app.request("stores:delete", { id: DEMO.storeId })).rejects.toThrow("仍有 4 张图片");
   renameSync(unplugged, root);
 
-  expect(await app.request("images:delete", { ids })).toEqual({ deleted: 4, skipped: [] });
+  expect(await app.request("images:delete", { ids })).toEqual({ deleted: 4, withoutFile: 0, skipped: [] });
   await app.request("groups:delete", { id: DEMO.groupId });
   await app.request("categories:delete", { id: DEMO.categoryId });
   await app.request("stores:delete", { id: DEMO.storeId });

@@ -87,8 +87,14 @@ export interface GalleryChannels {
     result: { updated: number; unchanged: number; notFound: string[] };
   };
   "images:set-unavailable": { args: [{ ids: number[]; unavailable: boolean }]; result: Nothing };
-  /** `skipped` are the images kept because their file could not be moved to the trash. */
-  "images:delete": { args: [{ ids: number[] }]; result: { deleted: number; skipped: number[] } };
+  /**
+   * `skipped` are the images kept because their file could not be moved to the trash; `withoutFile` counts the
+   * deleted ones that had none at their place.
+   */
+  "images:delete": {
+    args: [{ ids: number[] }];
+    result: { deleted: number; withoutFile: number; skipped: number[] };
+  };
   "images:reveal": { args: [{ id: number }]; result: Nothing };
   "images:thumb-path": { args: [{ id: number }]; result: string };
   "images:absolute-paths": { args: [{ ids: number[] }]; result: { id: number; path: string | null }[] };

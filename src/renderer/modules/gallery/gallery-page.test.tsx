@@ -238,13 +238,14 @@ describe("the detail column", () => {
     await confirm("删除");
 
     screen.getByLabelText("图片详情");
-    expect(toastsShown()).toEqual([expect.stringMatching(/^error: 图片未删除/)]);
+    expect(toastsShown()).toEqual([expect.stringMatching(/^error: 1 张图片未删除/)]);
   });
 });
 
 describe("the select mode", () => {
   it.each([
-    [{ deleted: 2, skipped: [] }, ["success: 已删除 2"], false],
+    [{ deleted: 2, skipped: [] }, ["success: 已删除 2 张图片，原文件已移入回收站"], false],
+    [{ deleted: 2, withoutFile: 1, skipped: [] }, ["其中 1 张没有找到文件，回收站里也没有"], false],
     [{ deleted: 1, skipped: [2] }, ["success: 已删除 1", "error: 1 张图片未删除"], false],
     [{ deleted: 0, skipped: [1, 2] }, ["error: 2 张图片未删除"], true],
     [{ deleted: 0, skipped: [] }, ["error: 没有删除任何图片"], true],

@@ -36,7 +36,7 @@ it("moves the file to the trash, drops record, vector and previews, and keeps th
     [`_proxy/${gallery.getImageDetail(1).fileHash.slice(0, 16)}.png`]: "proxy",
   });
 
-  expect(await gallery.deleteImages([1, 1, 99])).toEqual({ deleted: 1, skipped: [] });
+  expect(await gallery.deleteImages([1, 1, 99])).toEqual({ deleted: 1, withoutFile: 0, skipped: [] });
 
   expect(readTree(root)).toEqual({
     [fileOf(2)]: "design 2",
@@ -59,7 +59,7 @@ it("drops only the record when its file is gone or lies outside the library", as
     ],
   });
 
-  expect(await gallery.deleteImages([1, 2, 3])).toEqual({ deleted: 3, skipped: [] });
+  expect(await gallery.deleteImages([1, 2, 3])).toEqual({ deleted: 3, withoutFile: 3, skipped: [] });
   expect([listFiles(root), listFiles(outside)]).toEqual([[], ["a.png"]]);
 });
 
@@ -67,7 +67,7 @@ it("leaves a locked image whole and deletes the others", async () => {
   const { root } = makeLibrary(2);
   lockFile(join(root, fileOf(1)));
 
-  expect(await gallery.deleteImages([1, 2])).toEqual({ deleted: 1, skipped: [1] });
+  expect(await gallery.deleteImages([1, 2])).toEqual({ deleted: 1, withoutFile: 0, skipped: [1] });
 
   expect(listFiles(root)).toEqual([fileOf(1), trashed(2), `${trashed(2)}.meta.json`]);
   expect([imageIds(), vectorStore.count()]).toEqual([[1], 1]);
@@ -77,7 +77,7 @@ it("skips everything when the trash cannot be made", async () => {
   const { root } = makeLibrary(1);
   writeFileSync(join(root, "_trash"), "in the way");
 
-  expect(await gallery.deleteImages([1])).toEqual({ deleted: 0, skipped: [1] });
+  expect(await gallery.deleteImages([1])).toEqual({ deleted: 0, withoutFile: 0, skipped: [1] });
   expect([imageIds(), listFiles(root)]).toEqual([[1], [fileOf(1), "_trash"]]);
 });
 
@@ -129,7 +129,7 @@ it.each(["stays behind", "goes too"])(
     });
     syncBuiltinESMExports();
 
-    expect(await gallery.deleteImages(ids)).toEqual({ deleted: 1, skipped: ids.slice(1) });
+    expect(await gallery.deleteImages(ids)).toEqual({ deleted: 1, withoutFile: 0, skipped: ids.slice(1) });
 
     expect(imageIds()).toEqual(ids.slice(1));
     expect(existsSync(root) ? readdirSync(root) : []).toEqual([]);

@@ -36,7 +36,7 @@ export function deleteImages(ids: readonly number[]): Promise<DeletionResult> {
 }
 
 class Deletion {
-  private readonly result: DeletionResult = { deleted: 0, skipped: [] };
+  private readonly result: DeletionResult = { deleted: 0, withoutFile: 0, skipped: [] };
   private readonly bucket = trashBucketName("delete");
   private readonly thumbCtx: ThumbCtx | null = thumbCtx();
 
@@ -84,6 +84,7 @@ class Deletion {
       );
     }
     this.result.deleted += doomed.length;
+    this.result.withoutFile += doomed.length - moves.filter(({ move }) => move.trashed).length;
     this.result.skipped.push(...kept.map(({ id }) => id));
     return doomed;
   }

@@ -2,10 +2,11 @@ import { formatCount } from "@renderer/lib/format/count";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
-import { toastError, toastSuccess } from "@renderer/stores/toast-store";
+import { toastSuccess } from "@renderer/stores/toast-store";
 import { useMemo, useState } from "react";
+import { deleteImages } from "../delete-images";
 import { exportCopies, reportExport } from "../export-copies";
-import { type OnImagesChanged, TRASH_HINT } from "../image-changes";
+import type { OnImagesChanged } from "../image-changes";
 import { scopeQuery } from "../store/filters";
 import { useGalleryStore } from "../store/gallery-store";
 import type { Selection } from "./use-selection";
@@ -43,8 +44,7 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
     setDialog(null);
     setBatchDeleting(true);
     await attempt(async () => {
-      const { deleted, skipped } = await invoke("images:delete", { ids });
-      reportDeletion(deleted, skipped.length);
+      const { deleted, skipped } = await deleteImages(ids);
       if (deleted > 0) selection.finish(ids);
       const goneIds = ids.filter((id) => !skipped.includes(id));
       onChanged(goneIds, null);
@@ -53,11 +53,4 @@ export function useGalleryBatchOps(selection: Selection, onChanged: OnImagesChan
   }
 
   return { ids, dialog, setDialog, batchDeleting, exporting, doBatchUnavailable, doBatchDelete };
-}
-
-function reportDeletion(deleted: number, skipped: number): void {
-  if (deleted > 0) toastSuccess(`已删除 ${deleted} 张图片，原文件已移入回收站${TRASH_HINT}`);
-  if (skipped > 0)
-    toastError(`${skipped} 张图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘只读、已断开`);
-  else if (deleted === 0) toastError("没有删除任何图片：所选图片已不在图库中");
 }

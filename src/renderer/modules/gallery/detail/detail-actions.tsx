@@ -77,6 +77,12 @@ export function DetailActions({ detail, code, write, onDeleted }: DetailActionsP
         onCancel={onCancel}
       >
         {`这张图片的归档文件将移入回收站${TRASH_HINT}，图片记录会从图库移除。确认删除？`}
+        {/* Without one, its file could not be read. */}
+        {!detail.proxyPath && (
+          <Notice tone="warning" title="这张图的文件可能不在原来的位置" className="mt-3">
+            如果在文件夹里改过名或挪动过，请先做一次「同步盘点」再删除，文件才会进回收站。
+          </Notice>
+        )}
         <SharedUse detail={detail} verb="删除" />
         <DeletionLosses />
       </ConfirmDialog>

@@ -5,8 +5,8 @@ import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { ImageDetail } from "@shared/types";
 import { useState } from "react";
+import { deleteImages } from "../delete-images";
 import { type ExportOutcome, exportCopies } from "../export-copies";
-import { TRASH_HINT } from "../image-changes";
 import { scopeQuery } from "../store/filters";
 import { useGalleryStore } from "../store/gallery-store";
 import type { Write } from "./use-detail";
@@ -58,11 +58,8 @@ export function useDetailActions(
 
   const deletion = usePending(() =>
     attempt(async () => {
-      const { deleted, skipped } = await invoke("images:delete", { ids: [id] });
-      if (skipped.length > 0)
-        return toastError("图片未删除：文件无法移入回收站，可能正被其他程序占用，或磁盘只读、已断开");
-      if (deleted > 0) toastSuccess(`图片记录已删除，原文件已移入回收站${TRASH_HINT}`);
-      else toastError("图片不存在");
+      const { skipped } = await deleteImages([id]);
+      if (skipped.length > 0) return;
       close();
       onDeleted();
     }),
