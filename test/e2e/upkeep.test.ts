@@ -20,7 +20,7 @@ it("brings a deleted design back from the trash under its old code", async () =>
 
   await openTool("回收站");
   await press("恢复");
-  await page.getByText("磁盘落点：").waitFor();
+  await page.getByText("放回的位置：").waitFor();
   expect(await layoutFaults(page)).toEqual([]);
   await press("去盘点并补录", "补录恢复的文件（1）");
   await page.getByText("移除记录 0 · 补录 1 · 更新路径 0").waitFor();

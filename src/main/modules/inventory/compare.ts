@@ -68,7 +68,7 @@ export async function compareWithDisk(
   let done = 0;
   await forEachInSlices(unmatched.records, (record) => {
     ctx.throwIfCancelled();
-    if (++done % RECORDS_PER_REPORT === 0) ctx.progress(done, total, "比对差异…");
+    if (++done % RECORDS_PER_REPORT === 0) ctx.progress(done, total, "核对图库记录…");
     const { id: imageId, name, file_path, file_hash } = record;
     const file = fileByHash.get(file_hash);
     const inPlace = files.get(file_path) ?? findInOtherFormat(file_path);

@@ -33,7 +33,7 @@ class SyncService {
     const root = libraryService.existingRoot();
     // Its steps count different things, and none of them is a design left out.
     ctx.completed(0, 0);
-    ctx.progress(0, 100, "扫描归档库目录…");
+    ctx.progress(0, 100, "查看图库文件夹…");
     await settleInterruptedSwap();
     const disk = await collectDiskFiles(root, ctx);
     const records = await collectInSlices(ingestRepository.listAllImagesLite());

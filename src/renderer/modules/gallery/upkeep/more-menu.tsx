@@ -36,7 +36,7 @@ export function MoreMenu({ compact, onOpenPanel, onOpenSummary }: MoreMenuAction
           hint="用 CSV 按货号补产品 ID / 标题等"
           title={
             canMetaImport
-              ? "上传 CSV 批量补充元信息（按入库后图片名关联，模板与入库一致）"
+              ? "用 CSV 给已入库的图片补元信息：文件名一列填货号，其他和入库时一样"
               : "进入具体品类后可用"
           }
           disabled={!canMetaImport || metaImporting}
@@ -46,8 +46,8 @@ export function MoreMenu({ compact, onOpenPanel, onOpenSummary }: MoreMenuAction
         </HostOnlyItem>
         <LastSummaryItem onOpen={onOpenSummary} />
         <HostOnlyItem
-          hint="检查磁盘文件夹与图库数据是否一致"
-          title="全量扫描归档库，与数据库比对差异"
+          hint="在图库文件夹里改动过文件后用"
+          title="检查图库文件夹，找出丢失、挪动过和没有登记的文件"
           onSelect={() => onOpenPanel({ kind: "inventory", focusPaths: [] })}
         >
           同步盘点

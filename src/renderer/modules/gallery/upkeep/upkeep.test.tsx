@@ -73,7 +73,7 @@ describe("the inventory", () => {
     });
     expect(toastsShown()).toEqual([
       "error: 有长任务执行中",
-      "error: 同步完成：移除 1，补录 1，更新路径 1，其中 1 个已分配新序号；1 个处理失败",
+      "error: 同步完成：移除 1，补录 1，更新路径 1，其中 1 个换了新货号；1 个处理失败",
     ]);
     expect(screen.getAllByRole("listitem").map((line) => line.textContent)).toEqual([
       "A_1 → A_9",
@@ -163,7 +163,7 @@ describe("the inventory", () => {
   it("does not pass an earlier report off as that of a scan whose result was lost", async () => {
     await scan([], undefined, { "sync:last-report": () => REPORT });
 
-    await waitFor(() => expect(toastsShown()).toEqual(["error: 盘点已完成，但未获取到差异报告，请重新盘点"]));
+    await waitFor(() => expect(toastsShown()).toEqual(["error: 盘点已完成，但没有收到结果，请重新盘点"]));
     screen.getByText("开始盘点");
   });
 });

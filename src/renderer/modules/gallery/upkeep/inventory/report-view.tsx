@@ -20,9 +20,7 @@ export function ReportView(props: ReportViewProps) {
       {report.vectorFailure && <UnrecognisedNotice failure={report.vectorFailure} />}
       {hasDifferences(report) ? (
         <>
-          <p className="text-xs text-gray-500">
-            盘点本身不改动图库记录；勾选的各项，点「执行处理」后才会处理。
-          </p>
+          <p className="text-xs text-gray-500">下面勾选的各项，点「执行处理」后才会处理。</p>
           {repairsOf(report).map((repair) => (
             <Notice key={repair} tone="info">
               {repair}
@@ -31,7 +29,7 @@ export function ReportView(props: ReportViewProps) {
           <Differences {...props} />
         </>
       ) : (
-        <Notice tone="success" title="数据库与文件系统一致，无差异。">
+        <Notice tone="success" title="图库和文件夹里的文件一致，没有要处理的。">
           {repairsOf(report)}
         </Notice>
       )}
@@ -84,7 +82,7 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
     <Notice tone="info" title="回收站恢复的文件" action={register}>
       <p>{`已恢复 ${focusPaths.length} 个文件，补录后才会重新出现在图库。`}</p>
       {nonStandard.length > 0 && (
-        <p className="text-warning">以下恢复文件无法识别归属（文件名不符合命名规范），需手动改名后补录：</p>
+        <p className="text-warning">以下文件的文件名不是货号，看不出属于哪个分组，需手动改名后补录：</p>
       )}
       {nonStandard.map((path) => (
         <p key={path} className="font-mono">
@@ -95,14 +93,14 @@ function RestoredFiles({ report, focusPaths, resolution }: ReportViewProps) {
         <p>{`其中 ${copies.length} 个与图库里的图片完全相同，无需补录；可在下方「重复副本」里移回回收站。`}</p>
       )}
       {!register && nonStandard.length + copies.length === 0 && (
-        <p>本次恢复的文件未出现在未登记列表，可能已入库或文件名不可识别。</p>
+        <p>刚恢复的文件不在「未登记文件」里，可能已经补录过了。</p>
       )}
     </Notice>
   );
 }
 
 const NON_STANDARD_HINT =
-  "货号不符合归档格式，无法识别归属，仅提示不处理。货号格式：店铺代号_品类代号_6位序号（如 A_T_000001.jpg），或 店铺代号_品类代号_分组代号_6位序号";
+  "文件名不是货号，看不出属于哪个分组，仅提示不处理。货号格式：店铺代号_品类代号_6位序号（如 A_T_000001.jpg），或 店铺代号_品类代号_分组代号_6位序号";
 
 function Differences({ report, resolution: { remove, register, move, trash } }: ReportViewProps) {
   return (
@@ -119,7 +117,7 @@ function Differences({ report, resolution: { remove, register, move, trash } }: 
       )}
       <Section
         title="文件丢失"
-        hint="数据库有记录但磁盘上找不到文件"
+        hint="图库里有记录，但文件夹里找不到文件"
         color="text-danger"
         className="rounded-lg border border-danger/40 bg-danger/6 p-3"
         rows={report.missing}
@@ -129,13 +127,13 @@ function Differences({ report, resolution: { remove, register, move, trash } }: 
         line={({ name, filePath }) => <Line name={name} path={filePath} />}
         footer={
           <p className="mt-1 font-medium text-danger">
-            勾选项将从数据库移除（元信息、标签和复用一并移除）；未勾选项保留记录。
+            勾选的会从图库移除，元信息、标签和复用一并移除；没勾选的保留。
           </p>
         }
       />
       <Section
         title="未登记文件"
-        hint="磁盘上存在但数据库无记录，可补录；勾选后需点下方「执行处理」才会补录"
+        hint="文件夹里有文件，但图库里没有记录；处理后会补录进图库"
         color="text-warning"
         rows={report.unregistered}
         ticks={register}

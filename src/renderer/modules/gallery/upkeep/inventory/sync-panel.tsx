@@ -69,9 +69,7 @@ function Intro({ onStart }: { onStart: () => void }) {
   return (
     <div className={CENTRED}>
       <FolderSync className="size-9 text-gray-600" strokeWidth={1.3} />
-      <p className="text-gray-400">
-        全量扫描归档库目录，与数据库逐条比对，生成差异报告（文件丢失 / 未登记文件 / 路径变更）。
-      </p>
+      <p className="text-gray-400">检查图库文件夹，找出丢失、挪动过和没有登记的文件。</p>
       <Button variant="primary" onClick={onStart}>
         开始盘点
       </Button>
@@ -85,12 +83,12 @@ function Scanning({ taskId }: { taskId: string | null }) {
     <div className={CENTRED}>
       <Spinner className="size-6 text-accent" />
       <p title={message} className="max-w-full truncate">
-        {message || "提交盘点任务…"}
+        {message || "准备盘点…"}
       </p>
       {total > 0 && (
         <ProgressBar label="盘点进度" percent={Math.round((done / total) * 100)} className="w-80" />
       )}
-      <p className="text-xs text-gray-500">扫描完成后自动展示差异报告</p>
+      <p className="text-xs text-gray-500">盘点完会自动列出结果</p>
     </div>
   );
 }
@@ -139,7 +137,7 @@ function ApplyButton(resolution: Resolution) {
         onConfirm={confirm}
         onCancel={() => setConfirming(false)}
       >
-        {`确认从数据库移除 ${removals} 条文件丢失记录（归档文件本已不存在）？`}
+        {`确认从图库移除 ${removals} 条找不到文件的记录？`}
         {"它们的元信息、标签、修改记录和其他店铺的货号会一并移除，无法恢复。"}
         {others.length > 0 && `同时将${others.join("、")}。`}
       </ConfirmDialog>
@@ -161,9 +159,9 @@ function OutcomeView({ removed, registered, updated, trashed, renamed, failed, l
       </div>
       {renamed.length > 0 && (
         <section>
-          <p className="mb-1 text-xs text-warning">以下补录文件因原位置已被占用，已分配新序号：</p>
+          <p className="mb-1 text-xs text-warning">以下文件原来的货号已被占用，换了新货号：</p>
           <ShortList
-            label="新序号"
+            label="新货号"
             rows={renamed}
             textOf={({ from, to }) => `${from} → ${to}`}
             className="font-mono"

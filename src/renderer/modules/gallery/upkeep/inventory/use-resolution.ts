@@ -109,7 +109,7 @@ function useTicks<Key>(proposed: Key[]): Ticks<Key> {
 function describeOutcome(outcome: Outcome): string {
   const { removed, registered, updated, trashed, renamed, failed, left } = outcome;
   const copies = trashed > 0 ? `，${trashed} 个副本已移入回收站` : "";
-  const renames = renamed.length > 0 ? `，其中 ${renamed.length} 个已分配新序号` : "";
+  const renames = renamed.length > 0 ? `，其中 ${renamed.length} 个换了新货号` : "";
   const failures = failed.length > 0 ? `；${failed.length} 个处理失败` : "";
   const rest = left > 0 ? `；还有 ${left} 个没有补录` : "";
   return `${left > 0 ? "已停止" : "同步完成"}：移除 ${removed}，补录 ${registered}，更新路径 ${updated}${renames}${copies}${failures}${rest}`;

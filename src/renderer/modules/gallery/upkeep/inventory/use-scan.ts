@@ -16,7 +16,7 @@ export function useScan() {
       const found =
         (outcome.status === "finished" && outcome.result) || (await reportSince(submittedAt.current));
       if (found) setReport(found);
-      else toastError("盘点已完成，但未获取到差异报告，请重新盘点");
+      else toastError("盘点已完成，但没有收到结果，请重新盘点");
     },
   });
 

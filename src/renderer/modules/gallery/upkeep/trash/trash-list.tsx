@@ -61,7 +61,7 @@ function byBucket(entries: TrashEntry[]): Bucket[] {
 
 function Row({ entry, trash, onPurge }: TrashListProps & { entry: TrashEntry }) {
   const { id, filename, sizeBytes, mtime, trashedAt, originalRelPath } = entry;
-  const origin = originalRelPath ?? "未知（旧版归档，将恢复到「恢复待补录」）";
+  const origin = originalRelPath ?? "未知，将恢复到图库文件夹的「恢复待补录」";
 
   return (
     <li className="flex items-center gap-2 px-3 py-2">

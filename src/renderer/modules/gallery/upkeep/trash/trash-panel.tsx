@@ -31,7 +31,9 @@ export function TrashPanel({ onOpenSync, onClose }: TrashPanelProps) {
       onClose={onClose}
     >
       <p className="px-5 pb-3 text-xs text-gray-500">
-        {"删除与替换时的旧文件会暂存在这里。恢复会把文件放回磁盘，补录后才会重新出现在图库。清理则彻底删除。"}
+        {
+          "删除与替换时的旧文件会暂存在这里。恢复会把文件放回图库文件夹，补录后才会重新出现在图库。清理则彻底删除。"
+        }
       </p>
       {/* Outside the list that scrolls, so that it is in sight whichever row was restored. */}
       {trash.restored.restoredPaths.length > 0 && <Restored {...trash.restored} onOpenSync={onOpenSync} />}
@@ -54,8 +56,8 @@ function Restored({
       title={`已恢复 ${restoredPaths.length} 个文件`}
       className="mx-5 mb-3 shrink-0 animate-rise-in ring-2 ring-success/40"
     >
-      <p className="text-gray-400">磁盘落点：</p>
-      <Paths label="磁盘落点" paths={restoredPaths} />
+      <p className="text-gray-400">放回的位置：</p>
+      <Paths label="放回的位置" paths={restoredPaths} />
       <div className="my-1.5 flex items-center gap-3">
         <Button variant="primary" onClick={() => onOpenSync(restoredPaths)}>
           去盘点并补录
@@ -64,9 +66,7 @@ function Restored({
       </div>
       {needsManualImport.length > 0 && (
         <>
-          <p className="text-warning">
-            以下文件文件名无法识别归属（旧版重名归档），盘点无法自动补录，需手动改名后补录：
-          </p>
+          <p className="text-warning">以下文件的文件名不是货号，看不出属于哪个分组，需手动改名后补录：</p>
           <Paths label="需手动改名" paths={needsManualImport} />
         </>
       )}

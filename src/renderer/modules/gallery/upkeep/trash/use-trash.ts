@@ -42,7 +42,7 @@ export function useTrash() {
         restoredPaths: [...before.restoredPaths, ...result.restoredPaths],
         needsManualImport: [...before.needsManualImport, ...result.needsManualImport],
       }));
-      toastSuccess(`已恢复 ${result.restored} 个文件，文件已放回磁盘`);
+      toastSuccess(`已恢复 ${result.restored} 个文件，已放回图库文件夹`);
       toastInfo("补录后才会重新出现在图库：请点「去盘点并补录」");
       void refreshGallery();
     }
