@@ -128,11 +128,7 @@ interface CategoryFields {
 }
 
 /** A picture to look for within a store, narrowed by the gallery's current filters. */
-export interface ImageSearchQuery
-  extends Pick<
-    ListImagesQuery,
-    "categoryId" | "groupId" | "labelIds" | "untagged" | "unavailable" | "importedFrom" | "importedTo"
-  > {
+export interface ImageSearchQuery extends Omit<ListImagesQuery, "sortBy" | "sortOrder" | "limit" | "offset"> {
   filePath: string;
   storeId: number;
   limit?: number;

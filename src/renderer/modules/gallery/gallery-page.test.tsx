@@ -376,14 +376,27 @@ describe("search by picture", () => {
     expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_3")]);
   });
 
-  it("leaves no hit on the screen that the chosen status rules out", async () => {
-    const items = [0, 1].map((unavailable) => ({ ...image(unavailable + 1), unavailable, similarity: 0.9 }));
-    await openPage({ "images:search-by-image": () => ({ items, scoped: 4 }) });
+  it("looks under every filter that the page shows, and again when one changes", async () => {
+    const searches = holdReplies();
+    const api = await openPage({ "images:search-by-image": searches.handler });
+    const { setLabelFilter, setSearch, clearFilters } = useGalleryStore.getState();
+    await act(async () => setLabelFilter([7], false));
     await searchByPicture();
+    await act(async () => setSearch("狗"));
+    await vi.waitFor(() => expect(api.sent("images:search-by-image")).toHaveLength(2));
+    await searches.answer(1, { items: hits.items.slice(0, 1), scoped: 4 });
+    await searches.answer(0, hits);
+    expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_4")]);
 
-    await act(async () => useGalleryStore.getState().setAvailability("available"));
+    await act(async () => clearFilters());
 
-    expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_1")]);
+    const query = { filePath: "a.png", ...GROUP, limit: 120, minSimilarity: 0.2 };
+    expect(api.sent("images:search-by-image")).toEqual([
+      { ...query, labelIds: [7] },
+      { ...query, labelIds: [7], search: "狗" },
+      query,
+    ]);
+    expect(toastsShown()).toEqual([]);
   });
 
   it("drops an answer that arrives after the user has gone elsewhere", async () => {

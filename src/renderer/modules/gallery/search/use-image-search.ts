@@ -1,13 +1,14 @@
 import { formatCount } from "@renderer/lib/format/count";
+import { useLatest } from "@renderer/lib/hooks/use-latest";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { newestOnly } from "@renderer/lib/requests/newest";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import type { ImageListItem, ImageSearchResult } from "@shared/types";
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { useShallow } from "zustand/react/shallow";
-import { hasStatusAndTime, labelQuery, scopeQuery, statusAndTimeQuery } from "../store/filters";
-import { onPlaceChange, useGalleryStore } from "../store/gallery-store";
+import { useCallback, useEffect, useState } from "react";
+import { countsQuery, labelQuery } from "../store/filters";
+import { onPlaceChange, onQueryChange, useGalleryStore } from "../store/gallery-store";
 
 const MAX_HITS = 120;
 const MIN_SIMILARITY = 0.2;
@@ -25,17 +26,17 @@ const IDLE: SearchState = { searchOpen: false, searchFilePath: "", searchLoading
 
 export type ImageSearch = ReturnType<typeof useImageSearch>;
 
-/** Search by picture within the current category or group. `onFound` is called when a search returns. */
+/** Search by picture within the current category or group. `onFound` is called when a new one returns. */
 export function useImageSearch(onFound: () => void) {
   const [state, setState] = useState(IDLE);
   const update = (change: Partial<SearchState>) => setState((current) => ({ ...current, ...change }));
-  // Counts the exits, so that an answer from before one is not shown after it.
-  const session = useRef(0);
+  const [begin] = useState(newestOnly);
 
   const exitSearch = useCallback(() => {
-    session.current++;
+    // An answer that is on its way is not shown any more.
+    begin();
     setState(IDLE);
-  }, []);
+  }, [begin]);
   useEffect(() => onPlaceChange(exitSearch), [exitSearch]);
 
   function acceptSearchFile(file: File): void {
@@ -44,20 +45,29 @@ export function useImageSearch(onFound: () => void) {
     else toastError("无法读取文件路径，请重试");
   }
 
-  async function runSearchByImage(): Promise<void> {
-    const startedIn = session.current;
+  async function findHits(onShown?: (result: ImageSearchResult) => void): Promise<void> {
+    const isNewest = begin();
     update({ searchLoading: true });
     await attempt(async () => {
       const result = await search(state.searchFilePath);
-      if (!result || startedIn !== session.current) return;
+      if (!result || !isNewest()) return;
       update({ result });
+      onShown?.(result);
+    });
+    if (isNewest()) update({ searchLoading: false });
+  }
+
+  const runSearchByImage = () =>
+    findHits((result) => {
       onFound();
       toastSuccess(describeResult(result));
     });
-    if (startedIn === session.current) update({ searchLoading: false });
-  }
 
-  /** Searching again may cost a cloud call, so what happens to a hit is copied in; null removes it. */
+  // The filters narrow the hits as they do the list.
+  const searchAgain = useLatest(() => (state.result || state.searchLoading) && findHits());
+  useEffect(() => onQueryChange(() => searchAgain.current()), [searchAgain]);
+
+  /** So that the grid keeps its place, what happens to a hit is copied in; null removes it. */
   function changeHits(ids: number[], change: Partial<ImageListItem> | null): void {
     setState((current) => {
       if (!current.result) return current;
@@ -69,33 +79,19 @@ export function useImageSearch(onFound: () => void) {
     });
   }
 
-  // A condition may be set while the hits are on the screen, and an action may take a hit out of it.
-  const conditions = useGalleryStore(
-    useShallow(({ availability, importedFrom, importedTo }) => ({ availability, importedFrom, importedTo })),
-  );
-  const result = useMemo(
-    () =>
-      state.result && {
-        ...state.result,
-        items: state.result.items.filter((hit) => hasStatusAndTime(hit, conditions)),
-      },
-    [state.result, conditions],
-  );
-
   const setSearchOpen = (searchOpen: boolean) => update({ searchOpen });
-  return { ...state, result, setSearchOpen, acceptSearchFile, runSearchByImage, exitSearch, changeHits };
+  return { ...state, setSearchOpen, acceptSearchFile, runSearchByImage, exitSearch, changeHits };
 }
 
 async function search(filePath: string): Promise<ImageSearchResult | null> {
   const gallery = useGalleryStore.getState();
-  const { storeId, ...scope } = scopeQuery(gallery.nav);
+  const { storeId, ...conditions } = countsQuery(gallery.nav, gallery);
   if (!filePath || storeId === undefined) return null;
 
   return invoke("images:search-by-image", {
     filePath,
     storeId,
-    ...scope,
-    ...statusAndTimeQuery(gallery),
+    ...conditions,
     // A partner searches its own copy of the library, which has none of the host's labels.
     ...(!isPartnerMachine() && labelQuery(gallery)),
     limit: MAX_HITS,

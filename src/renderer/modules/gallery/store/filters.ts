@@ -1,7 +1,7 @@
 // Where the user stands in the archive, what narrows the images there, and the queries that follow.
 
 import type { LabelCountsQuery } from "@shared/ipc/labels";
-import type { ArchiveLevel, ImageListItem, ListImagesQuery, ScopeFacet } from "@shared/types";
+import type { ArchiveLevel, ListImagesQuery, ScopeFacet } from "@shared/types";
 
 /** A level is never set without the levels above it. */
 export interface GalleryNav {
@@ -88,30 +88,6 @@ export function groupScope({ storeId, categoryId, groupId }: GalleryNav) {
   return { storeId, categoryId, groupId };
 }
 
-export function statusAndTimeQuery({ availability, importedFrom, importedTo }: FilterSnapshot) {
-  return {
-    unavailable: availability === "all" ? undefined : availability === "unavailable",
-    importedFrom: importedFrom || undefined,
-    importedTo: importedTo || undefined,
-  };
-}
-
-/** The same conditions, for images that are already here. */
-export function hasStatusAndTime(
-  { unavailable, importedAt }: Pick<ImageListItem, "unavailable" | "importedAt">,
-  {
-    availability,
-    importedFrom,
-    importedTo,
-  }: Pick<FilterSnapshot, "availability" | "importedFrom" | "importedTo">,
-): boolean {
-  return (
-    (availability === "all" || !!unavailable === (availability === "unavailable")) &&
-    (!importedFrom || importedAt >= importedFrom) &&
-    (!importedTo || importedAt <= importedTo)
-  );
-}
-
 export function labelQuery(filters: FilterSnapshot): Pick<ListImagesQuery, "labelIds" | "untagged"> {
   return {
     labelIds: filters.labelIds.length > 0 ? filters.labelIds : undefined,
@@ -121,9 +97,12 @@ export function labelQuery(filters: FilterSnapshot): Pick<ListImagesQuery, "labe
 
 /** Every condition but those on labels: a label's count is what choosing it alone would leave. */
 export function countsQuery(nav: GalleryNav, filters: FilterSnapshot): LabelCountsQuery {
+  const { availability } = filters;
   return {
     ...scopeQuery(nav),
-    ...statusAndTimeQuery(filters),
+    unavailable: availability === "all" ? undefined : availability === "unavailable",
+    importedFrom: filters.importedFrom || undefined,
+    importedTo: filters.importedTo || undefined,
     facetScope: filters.facetScope ?? undefined,
     search: filters.search || undefined,
   };

@@ -122,8 +122,7 @@ export const useGalleryStore = create<GalleryState>((set, get) => ({
     recordFilters();
     set({ entityFilters: { ...entityFilters, [level]: keyword } });
   },
-  // An emptied grid is at the top anyway.
-  clearFilters: () => changeFilters({ ...NO_FILTERS, page: EMPTY_PAGE, listNonce: get().listNonce }),
+  clearFilters: () => changeFilters({ ...NO_FILTERS, page: EMPTY_PAGE }),
   undoFilter() {
     const { filterUndo, filterRedo } = get();
     const entry = filterUndo.at(-1);
@@ -155,6 +154,13 @@ export function refreshGallery(): Promise<void> {
 export function onPlaceChange(listener: () => void): () => void {
   return useGalleryStore.subscribe(({ nav }, previous) => {
     if (!shallow(nav, previous.nav)) listener();
+  });
+}
+
+/** Calls `listener` when the images of the same place are asked for under other conditions. */
+export function onQueryChange(listener: () => void): () => void {
+  return useGalleryStore.subscribe(({ nav, listNonce }, previous) => {
+    if (listNonce !== previous.listNonce && shallow(nav, previous.nav)) listener();
   });
 }
 
