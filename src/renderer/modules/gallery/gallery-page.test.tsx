@@ -72,6 +72,21 @@ it("gives no number of images before there is one, and calls no unread group emp
   screen.getByText("图库数据加载失败");
 });
 
+it("filters by no label that was deleted meanwhile, also after an undo", async () => {
+  const api = await openPage();
+  const { setLabelFilter, undoFilter } = useGalleryStore.getState();
+  await act(async () => setLabelFilter([7], false));
+  await act(async () => setLabelFilter([7, 8], false));
+  expect(api.sent("images:list").at(-1)).toMatchObject({ labelIds: [7, 8] });
+
+  api.handlers["labels:list"] = () => [testLabel({ id: 8 })];
+  await act(refreshGallery);
+  expect(api.sent("images:list").at(-1)).toMatchObject({ labelIds: [8] });
+  await act(async () => undoFilter());
+
+  expect(api.sent("images:list").at(-1)).toMatchObject({ labelIds: undefined });
+});
+
 it("steps back with each Escape: dialog, search by picture, open image, selection, filters", async () => {
   await openPage();
   await press("未打标");

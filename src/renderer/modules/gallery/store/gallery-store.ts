@@ -5,7 +5,15 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { newestOnly } from "@renderer/lib/requests/newest";
 import { isPartnerMachine, onLibraryChange } from "@renderer/stores/remote-store";
 import { toastFailure } from "@renderer/stores/toast-store";
-import type { ArchiveLevel, ImageListItem, ImageSortKey, Page, ScopeFacet, SortOrder } from "@shared/types";
+import type {
+  ArchiveLevel,
+  ImageListItem,
+  ImageSortKey,
+  Label,
+  Page,
+  ScopeFacet,
+  SortOrder,
+} from "@shared/types";
 import { create } from "zustand";
 import { shallow } from "zustand/shallow";
 import {
@@ -148,6 +156,21 @@ onLibraryChange(() => {
 export function refreshGallery(): Promise<void> {
   useGalleryStore.getState().bump();
   return loadImages();
+}
+
+/** No image carries a label that was deleted or merged away: it leaves the filters, also those to be undone. */
+export function dropMissingLabels(existing: Label[]): void {
+  const withoutMissing = (filters: FilterSnapshot) => ({
+    ...filters,
+    labelIds: filters.labelIds.filter((id) => existing.some((label) => label.id === id)),
+  });
+  const state = useGalleryStore.getState();
+  const { labelIds } = withoutMissing(state);
+  useGalleryStore.setState({
+    filterUndo: state.filterUndo.map(withoutMissing),
+    filterRedo: state.filterRedo.map(withoutMissing),
+  });
+  if (labelIds.length < state.labelIds.length) startQuery({ labelIds });
 }
 
 /** Calls `listener` when the store, the category or the group changes. Returns the function that stops it. */
