@@ -306,6 +306,27 @@ describe("the select mode", () => {
     expect(ctrlA.defaultPrevented).toBe(true);
   });
 
+  it("creates a label that the library lacks, and only once when the labelling is refused", async () => {
+    const labels = [testLabel({ id: 7, name: "狗" })];
+    const api = await openPage({
+      "labels:list": () => [...labels],
+      "labels:create": ({ name }) => labels[labels.push(testLabel({ id: 8, name })) - 1],
+      "labels:set-images": refuse,
+    });
+    await select("A_1", "A_2");
+    await press("打标签");
+    await confirm("狗");
+    fireEvent.change(screen.getByLabelText("搜索标签"), { target: { value: " 圣诞 " } });
+    await confirm("新建「圣诞」");
+    await confirm("确认打标");
+    api.handlers["labels:set-images"] = () => 2;
+    await confirm("确认打标");
+
+    const request = { ids: [1, 2], labelIds: [7, 8], source: "manual" };
+    expect(api.sent("labels:create")).toEqual([{ name: "圣诞" }]);
+    expect(api.sent("labels:set-images")).toEqual([request, request]);
+  });
+
   it("labels nothing for an Enter after a label's name", async () => {
     const api = await openPage({ "labels:set-images": () => 1 });
     await select("A_1");
