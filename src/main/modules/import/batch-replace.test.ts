@@ -147,6 +147,12 @@ it("finds the image in whichever of two groups with one code holds it", async ()
   expect(await runReplace()).toMatchObject({ replaced: 1, failed: [] });
 });
 
+it("takes a code in small letters for the same one", async () => {
+  await offer("a_t_dog_000001.png");
+
+  expect(await runReplace()).toMatchObject({ replaced: 1, importedNames: ["A_T_DOG_000001"] });
+});
+
 it("names the files that it refuses, and changes nothing", async () => {
   openTestDb({ store_category_sizes: [{ width: 100, height: 100 }] });
   await Promise.all([offer("A_T_DOG_000001.png", 50, 192), offer("A_T_DOG_38.png"), offer("B_T_000001.png")]);
@@ -161,8 +167,8 @@ it("names the files that it refuses, and changes nothing", async () => {
     ["跳过 A_T_DOG_000001.png", expect.stringContaining("宽高比不符")],
     ["跳过 A_T_DOG_000002.png", "新图与库内其他图片重复，已跳过"],
     ["批量替换 A_T_DOG_000003.png", expect.stringContaining("不是支持的图片格式")],
-    ["跳过 A_T_DOG_38.png", "文件名不符合 店码_品码_分组码_序号 格式"],
-    ["跳过 B_T_000001.png", "文件名中的店铺/品类/分组代号未找到对应实体"],
+    ["跳过 A_T_DOG_38.png", expect.stringContaining("货号格式：店铺代号_品类代号_分组代号_6位序号")],
+    ["跳过 B_T_000001.png", "图库里没有文件名中的店铺代号、品类代号或分组代号"],
   ]);
   expect(wholeLibrary()).toEqual(before);
 });

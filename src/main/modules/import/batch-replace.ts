@@ -72,12 +72,14 @@ class Replacer {
 
   /** Decides only what no earlier file of the run can change. */
   async prepare(scanned: ScannedFile, stopped: AbortSignal): Promise<Candidate | Refusal> {
-    const parsed = namingService.parse(splitFilename(scanned.filename).baseName);
-    if (!parsed) return { reason: "文件名不符合 店码_品码_分组码_序号 格式" };
+    // Every code is in capitals, so that small letters can mean no other design.
+    const parsed = namingService.parse(splitFilename(scanned.filename).baseName.toUpperCase());
+    if (!parsed)
+      return { reason: "文件名不是货号，货号格式：店铺代号_品类代号_分组代号_6位序号（分组没有代号时不写）" };
 
     const { storeCode, categoryCode, groupCode, seq } = parsed;
     const target = ingestRepository.resolveArchiveHierarchy(storeCode, categoryCode, groupCode, null, seq);
-    if (!target) return { reason: "文件名中的店铺/品类/分组代号未找到对应实体" };
+    if (!target) return { reason: "图库里没有文件名中的店铺代号、品类代号或分组代号" };
 
     const preset = galleryRepository.getSize(target.store.id, target.category.id);
     const mismatch = preset && (await ratioMismatch(scanned, preset));
