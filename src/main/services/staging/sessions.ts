@@ -29,7 +29,7 @@ export async function beginStageSession(): Promise<string> {
 
 /** Before a partner's next file is written: its session may have been swept while the upload was paused. */
 export async function resumeStageSession(dir: string): Promise<void> {
-  if (!isValidStageDir(dir)) throw new AppError("E_INVALID_STAGE_DIR", "非法的 staging 目录");
+  if (!isValidStageDir(dir)) throw new AppError("E_INVALID_STAGE_DIR", "临时文件夹已失效，请重新选择图片");
   await openSession(dir);
 }
 
@@ -77,7 +77,7 @@ export function batchPathsBehind(stagedPaths: readonly string[]): string[] {
 }
 
 export async function cleanupStage(dir: string): Promise<void> {
-  if (!isValidStageDir(dir)) throw new AppError("E_INVALID_STAGE_DIR", "非法的 staging 目录，已拒绝删除");
+  if (!isValidStageDir(dir)) throw new AppError("E_INVALID_STAGE_DIR", "不是本程序的临时文件夹，未删除");
   // The resolved path is the one that was judged: the system takes a ".." behind a link elsewhere.
   await rm(resolve(dir), { recursive: true, force: true });
   sessions.delete(resolve(dir));

@@ -26,7 +26,7 @@ export function DetailActions({ detail, code, write, onDeleted }: DetailActionsP
       </Button>
       <Button
         size="sm"
-        title="选择新图片替换文件（保留货号），并重新生成向量与缩略图"
+        title="选一张新图片换掉这张，货号不变"
         disabled={actions.replacement.isPending}
         onClick={actions.pickReplacement}
         {...onHostOnly}

@@ -37,7 +37,7 @@ export function EntityPromptsDialog({ entityType, entityId, entityName, onClose 
       className="max-h-[70vh]!"
       headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
       footer={
-        <Button className="flex-1" title="跳转到 设置 → 图库 → 对应实体的编辑面板" onClick={edit}>
+        <Button className="flex-1" title={`到「设置 → 图库」打开这个${word}`} onClick={edit}>
           前往 设置 → 图库 编辑提示词 →
         </Button>
       }

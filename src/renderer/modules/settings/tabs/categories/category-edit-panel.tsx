@@ -58,7 +58,7 @@ export function CategoryEditPanel({
     <EditPanel
       form={form}
       isUnsaved={!isSamePreset(preset, stored)}
-      footnote="目标尺寸用于变形/导出时的统一裁切。封面图复制到 _covers/categories/，随图库打包迁移不失效。"
+      footnote="目标尺寸用于变形/导出时的统一裁切。封面图会复制进图库文件夹，原图移走也不影响。"
     >
       <div className="divide-y rounded-lg border bg-sunken text-xs text-gray-400">
         <SizeGroup preset={preset} onChange={onChange} />

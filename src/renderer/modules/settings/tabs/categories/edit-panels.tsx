@@ -17,9 +17,7 @@ export function StoreEditPanel({ store, ...callbacks }: EditCallbacks & { store:
     update: (fields, logoPath) => invoke("stores:update", { ...fields, logoPath }),
     ...callbacks,
   });
-  return (
-    <EditPanel form={form} footnote="封面图复制到图库根目录下的 _covers/stores/，随图库打包迁移不失效。" />
-  );
+  return <EditPanel form={form} footnote="封面图会复制进图库文件夹，原图移走也不影响。" />;
 }
 
 export function GroupEditPanel({ group, ...callbacks }: EditCallbacks & { group: GroupWithCount }) {
