@@ -46,7 +46,7 @@ it("serves the fallback proxy folder, and nothing else, while no library is conf
   expect(await get(urlOf(proxy))).toBe("200 proxy");
   expect(await get(urlOf(folder))).toBe("403 Forbidden");
   expect(await get(`${urlOf(folder)}/..%2Fgravomi.db`)).toBe("403 Forbidden");
-  expect(loggedMessages("WARN")).toContain(`[gravomi-file] 403 尚未配置图库根目录: ${database}`);
+  expect(loggedMessages("WARN")).toContain(`[gravomi-file] 403 尚未配置图库文件夹: ${database}`);
 });
 
 it("serves staged and exported files, and nothing else of the temporary folder", async () => {

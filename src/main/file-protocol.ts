@@ -72,7 +72,7 @@ async function answer(asked: string, failures: FailureLog): Promise<Response> {
   }
   // As it was asked for: the host may run on another system, whose paths this one's rules would garble.
   if (isRemoteConnected()) return serveFromHost(asked, failures);
-  failures.warnOnce(403, libraryService.isConfigured() ? "路径不在图库目录内" : "尚未配置图库根目录", path);
+  failures.warnOnce(403, libraryService.isConfigured() ? "路径不在图库目录内" : "尚未配置图库文件夹", path);
   return failureResponse(403);
 }
 

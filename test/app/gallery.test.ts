@@ -148,7 +148,7 @@ it("deletes the whole demo into the trash, but nothing while the drive is unplug
   const ids = images.map(({ id }) => id);
   const unplugged = join(tempDir(), "drive");
   renameSync(root, unplugged);
-  await expect(app.request("images:delete", { ids })).rejects.toThrow("图库根目录不存在");
+  await expect(app.request("images:delete", { ids })).rejects.toThrow("图库文件夹不存在");
   await expect(app.request("stores:delete", { id: DEMO.storeId })).rejects.toThrow("仍有 4 张图片");
   renameSync(unplugged, root);
 

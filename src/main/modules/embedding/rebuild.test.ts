@@ -192,7 +192,7 @@ describe("a rebuild", () => {
 });
 
 describe.each([
-  ["the drive is unplugged", () => renameSync(root, join(tempDir(), "away")), "图库根目录不存在"],
+  ["the drive is unplugged", () => renameSync(root, join(tempDir(), "away")), "图库文件夹不存在"],
   ["the rows are a host's", () => useRemoteLibrary(), "协作模式下不能执行该操作"],
   [
     "no model is usable",

@@ -17,7 +17,7 @@ export const inTurn = limitConcurrency(1);
 export function requireRoot(): string {
   assertOwnRecords();
   const root = localRoot();
-  if (!root) throw new Error("未配置图库根目录");
+  if (!root) throw new Error("未配置图库文件夹");
   return root;
 }
 

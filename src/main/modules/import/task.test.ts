@@ -392,7 +392,7 @@ it("starts no second library where the drive was unplugged", async () => {
     { "1/3 入库 design-0001.png": () => rmSync(root, { recursive: true }) },
   );
 
-  expect(summary.failed.map(({ error }) => error)).toEqual(Array(2).fill(`图库根目录不存在: ${root}`));
+  expect(summary.failed.map(({ error }) => error)).toEqual(Array(2).fill(`图库文件夹不存在: ${root}`));
   expect(existsSync(root)).toBe(false);
 });
 
@@ -478,8 +478,8 @@ describe("of files that lie anywhere", () => {
       () => dbService.connection.exec("DELETE FROM groups"),
       "店铺/品类/分组不存在",
     ],
-    ["without a library folder", () => settingsService.update({ libraryRoot: "" }), "尚未配置图库根目录"],
-    ["with an unplugged drive", () => rmSync(root, { recursive: true }), "图库根目录不存在"],
+    ["without a library folder", () => settingsService.update({ libraryRoot: "" }), "尚未配置图库文件夹"],
+    ["with an unplugged drive", () => rmSync(root, { recursive: true }), "图库文件夹不存在"],
     [
       "with a read-only one",
       () => vi.mocked(access).mockRejectedValueOnce(systemError("EROFS")),

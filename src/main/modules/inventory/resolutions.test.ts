@@ -34,7 +34,7 @@ it("removes nothing when the disk gives no answer or was unplugged", async () =>
   expect(await apply({ removeMissing: [1] })).toMatchObject({ removed: 0 });
 
   rmSync(root, { recursive: true });
-  await expect(apply({ removeMissing: [1] })).rejects.toThrow("图库根目录不存在");
+  await expect(apply({ removeMissing: [1] })).rejects.toThrow("图库文件夹不存在");
   expect(rowsOf(dbService, "images")).toHaveLength(1);
 });
 

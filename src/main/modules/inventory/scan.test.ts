@@ -309,7 +309,7 @@ describe("comparing disk and records", () => {
     await expect(scan()).rejects.toThrow("没有访问权限");
 
     rmSync(root, { recursive: true });
-    await expect(scan()).rejects.toThrow(`图库根目录不存在: ${root}`);
+    await expect(scan()).rejects.toThrow(`图库文件夹不存在: ${root}`);
   });
 
   it("does not call a library in order whose drive has gone during the scan", async () => {
@@ -319,7 +319,7 @@ describe("comparing disk and records", () => {
       onProgress: ({ message }) => message === "盘点完成" && rmSync(root, { recursive: true }),
     });
 
-    await expect(interrupted).rejects.toThrow(`图库根目录不存在: ${root}`);
+    await expect(interrupted).rejects.toThrow(`图库文件夹不存在: ${root}`);
   });
 
   it("keeps the previous report when it is cancelled", async () => {
@@ -412,7 +412,7 @@ it("names at start-up the folders that are gone, each once, or the root", async 
   expect(syncService.startupCheck()).toEqual(fine);
 
   rmSync(root, { recursive: true });
-  expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: [`图库根目录不存在: ${root}`] });
+  expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: [`图库文件夹不存在: ${root}`] });
 });
 
 it("never holds a host's records against this machine's disk", async () => {

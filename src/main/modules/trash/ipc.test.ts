@@ -80,7 +80,7 @@ describe("listing", () => {
   it("names the folder whose drive is unplugged, instead of calling the trash empty", async () => {
     rmSync(root, { recursive: true });
 
-    await expect(request("trash:list", {})).rejects.toThrow(`图库根目录不存在: ${root}`);
+    await expect(request("trash:list", {})).rejects.toThrow(`图库文件夹不存在: ${root}`);
   });
 
   it("answers while a task runs, when restoring and purging are refused", async () => {
@@ -253,7 +253,7 @@ it("says that the drive has gone, instead of blaming the files", async () => {
 
   const { failed } = await request("trash:restore", { ids });
 
-  expect(failed).toMatchObject([{ id: ids[1], error: expect.stringContaining("图库根目录不存在") }]);
+  expect(failed).toMatchObject([{ id: ids[1], error: expect.stringContaining("图库文件夹不存在") }]);
 });
 
 describe("outside the trash", () => {

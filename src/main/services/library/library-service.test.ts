@@ -17,7 +17,7 @@ it("tells a root that was never chosen from one whose drive is gone", () => {
 
   rmSync(root, { recursive: true });
   expect(libraryService.root()).toBe(root);
-  expect(() => libraryService.existingRoot()).toThrow(`图库根目录不存在: ${root}`);
+  expect(() => libraryService.existingRoot()).toThrow(`图库文件夹不存在: ${root}`);
 });
 
 it.each(["狗", "2024/春", "..hidden"])("files the group %s below its category", (name) => {

@@ -11,7 +11,7 @@ import { readCsvFile, type ScanOptions } from "./scan-findings";
 
 class LibraryNotConfiguredError extends AppError {
   constructor() {
-    super("E_FS_NO_LIBRARY_ROOT", "尚未配置图库根目录（设置 → 图库 → 图库位置）");
+    super("E_FS_NO_LIBRARY_ROOT", "尚未配置图库文件夹（设置 → 图库 → 图库位置）");
   }
 }
 

@@ -49,7 +49,7 @@ export function resolveLibraryFile(root: string, relPath: string): string | null
 }
 
 export function assertRootIsFolder(root: string): void {
-  if (!isFolder(root)) throw new AppError("E_FS_NOT_FOUND", `图库根目录不存在: ${root}`);
+  if (!isFolder(root)) throw new AppError("E_FS_NOT_FOUND", `图库文件夹不存在: ${root}`);
 }
 
 /** Links are followed. */

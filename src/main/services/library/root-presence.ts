@@ -16,7 +16,7 @@ export function assertRootExists(root: string): void {
   if (!isLeftBehind(root)) return;
   throw new AppError(
     "E_FS_NOT_FOUND",
-    `图库根目录是空的，但图库中有图片，图库所在的磁盘可能没有连接：${root}。` +
+    `图库文件夹是空的，但图库中有图片，图库所在的磁盘可能没有连接：${root}。` +
       "请接好磁盘后重试；如果确实要使用这个空文件夹，请在「设置 → 图库 → 图库位置」中重新选择它",
   );
 }

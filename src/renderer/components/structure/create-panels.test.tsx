@@ -56,7 +56,7 @@ it("counts a store as created when only its cover could not be saved", async () 
   installFakeApi({
     "dialog:pick-image": () => "/logo.png",
     "stores:create": () => ({ id: 7 }),
-    "fs:cover-copy": () => Promise.reject(new Error("尚未配置图库根目录")),
+    "fs:cover-copy": () => Promise.reject(new Error("尚未配置图库文件夹")),
   });
   const props = callbacks();
   render(<StoreCreatePanel {...props} />);
@@ -65,7 +65,7 @@ it("counts a store as created when only its cover could not be saved", async () 
   await press("创建店铺");
 
   expect(toastsShown()).toEqual([
-    "error: 店铺已创建，但封面保存失败：尚未配置图库根目录",
+    "error: 店铺已创建，但封面保存失败：尚未配置图库文件夹",
     "success: 店铺已创建",
   ]);
   expect(props.onCreated.mock.calls).toEqual([[7]]);

@@ -132,7 +132,7 @@ function SigningNote() {
     <div className="space-y-1 rounded-lg border px-3 py-2 text-xs text-gray-500">
       <p className="flex items-center gap-1.5">
         <IconBulb className="size-3.5 shrink-0" />
-        图库根目录在应用外部，覆盖安装不会丢失数据
+        图库文件夹在应用外部，覆盖安装不会丢失数据
       </p>
       <p>
         {"本应用暂未购买苹果代码签名证书，因此首次打开新版本时系统可能提示「无法验证开发者」。"}

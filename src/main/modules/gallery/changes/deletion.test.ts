@@ -111,7 +111,7 @@ it("refuses while the library's drive is unplugged", async () => {
   const { root } = makeLibrary(1);
   renameSync(root, join(tempDir(), "unplugged"));
 
-  await expect(gallery.deleteImages([1])).rejects.toThrow(`图库根目录不存在: ${root}`);
+  await expect(gallery.deleteImages([1])).rejects.toThrow(`图库文件夹不存在: ${root}`);
 
   expect([imageIds(), existsSync(root)]).toEqual([[1], false]);
 });

@@ -110,7 +110,7 @@ it("restores a design whose whole folder is gone", async () => {
 it("starts no second library while the drive is unplugged", async () => {
   renameSync(root, join(tempDir(), "unplugged"));
 
-  await expect(gallery.replaceImage(1, source)).rejects.toThrow("图库根目录不存在");
+  await expect(gallery.replaceImage(1, source)).rejects.toThrow("图库文件夹不存在");
   expect(existsSync(root)).toBe(false);
 });
 

@@ -122,5 +122,5 @@ it("fails before the first copy without a usable folder or a library", async () 
   await expect(gallery.exportImages({ outputDir: " ", ids: [1] })).rejects.toThrow("未选择输出目录");
   await expect(gallery.exportImages({ outputDir: belowAFile, ids: [1] })).rejects.toThrow();
   settingsService.update({ libraryRoot: "" });
-  await expect(gallery.exportImages({ outputDir, ids: [1] })).rejects.toThrow("未配置图库根目录");
+  await expect(gallery.exportImages({ outputDir, ids: [1] })).rejects.toThrow("未配置图库文件夹");
 });

@@ -114,7 +114,7 @@ describe("covers of older versions", () => {
   it("wait while the library's drive is unplugged", async () => {
     rmSync(root, { recursive: true });
     expect(await coverService.migrateLegacyAbsPaths()).toMatchObject({ skipped: true });
-    await expect(coverService.copy(picture, "store", 1)).rejects.toThrow("图库根目录不存在");
+    await expect(coverService.copy(picture, "store", 1)).rejects.toThrow("图库文件夹不存在");
 
     writeTree(root, { "A/design.png": "" });
     expect(await coverService.migrateLegacyAbsPaths()).toMatchObject({ migrated: 2 });

@@ -28,7 +28,7 @@ class CoverService {
     // Both become part of a file name.
     if (!Object.hasOwn(COVER_KINDS, kind)) throw new AppError("E_PARAM", `封面类型不合法：${kind}`);
     if (!Number.isSafeInteger(id) || id < 0) throw new AppError("E_PARAM", `封面所属的编号不合法：${id}`);
-    if (!libraryService.isConfigured()) throw new Error("请先在设置页配置图库根目录，再上传封面");
+    if (!libraryService.isConfigured()) throw new Error("请先在设置页配置图库文件夹，再上传封面");
     const extension = extname(srcPath).slice(1).toLowerCase();
     if (!SUPPORTED_FORMATS.includes(extension)) {
       throw new Error(`封面格式不支持：${extension || "未知"}；支持：${SUPPORTED_FORMATS.join(", ")}`);

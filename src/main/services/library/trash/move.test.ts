@@ -75,7 +75,7 @@ it("calls a file missing only when that is certain", () => {
   expect(moveFrom("")).toMatchObject({ reason: "missing" });
   expect(moveFrom("unplugged")).toMatchObject({
     reason: "failed",
-    error: expect.stringContaining("根目录不存在"),
+    error: expect.stringContaining("图库文件夹不存在"),
   });
   expect(moveFrom("link-to-drive")).toMatchObject({ reason: "failed" });
   vi.mocked(lstatSync).mockImplementation(failWith("EIO"));
