@@ -55,15 +55,17 @@ it("leads from an empty library to three archived designs with their metadata", 
   expect(await readFile(join(root, "A/BZ/圣诞系列/A_BZ_000001.png"))).toEqual(await readFile(first!));
 });
 
-it("leads to the shop and the category that an import still lacks, and keeps the pictures", async () => {
+it("leads to the folder, the shop and the category that an import still lacks, and keeps the pictures", async () => {
   const app = await startApp();
-  await app.request("settings:set", { libraryRoot: tempDir() });
   await app.request("first-run:complete-onboarding", {});
   await openGallery(app);
   const folder = tempDir();
   await makeImages(folder, 2);
   await dropFiles(page.getByText("建一个店铺"), [folder]);
   await press("开始入库");
+  await page.getByRole("note").getByText("还没有图库文件夹").waitFor();
+  await app.shell.answerDialog(tempDir());
+  await press("选择文件夹");
   await page.getByRole("note").getByText("还没有店铺，请先创建店铺").waitFor();
 
   await press("去创建");

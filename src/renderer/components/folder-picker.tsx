@@ -1,6 +1,7 @@
 import { Button } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
+import { useSettingsStore } from "@renderer/stores/settings-store";
 import { clsx } from "clsx";
 import { Folder } from "lucide-react";
 
@@ -50,4 +51,11 @@ export function pickFolder(title: string, current: string, onChange: (path: stri
     const folder = await invoke("dialog:pick-folder", { title, defaultPath: current || undefined });
     if (folder) onChange(folder);
   });
+}
+
+/** For a library that has none yet. The settings also ask before they change to another. */
+export function chooseLibraryFolder() {
+  return pickFolder("选择图库文件夹", "", (libraryRoot) =>
+    attempt(() => useSettingsStore.getState().update({ libraryRoot })),
+  );
 }

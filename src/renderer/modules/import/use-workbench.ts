@@ -1,3 +1,4 @@
+import { useLacksLibraryFolder } from "@renderer/stores/library-folder-store";
 import { toastError } from "@renderer/stores/toast-store";
 import { useState } from "react";
 import type { GalleryBelow } from "./gallery-below";
@@ -14,6 +15,7 @@ export type WorkbenchModel = ReturnType<typeof useWorkbench>;
 /** The intake, the review and the submission, and how they act on one another. */
 export function useWorkbench(gallery: GalleryBelow) {
   const open = useImportWorkbench((state) => state.open);
+  const lacksFolder = useLacksLibraryFolder();
   const runningId = useRunningImportId();
   const guides = useGuides();
   const [batchReplace, setBatchReplace] = useState(false);
@@ -61,6 +63,7 @@ export function useWorkbench(gallery: GalleryBelow) {
     minimise,
     clearAll,
     createMissingLevel,
+    lacksFolder,
     runningId,
     isLocked,
     batchReplace,

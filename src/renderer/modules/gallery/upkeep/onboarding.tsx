@@ -1,10 +1,9 @@
-import { pickFolder } from "@renderer/components/folder-picker";
+import { chooseLibraryFolder } from "@renderer/components/folder-picker";
 import { Button } from "@renderer/components/ui";
 import { attempt } from "@renderer/lib/requests/attempt";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import { useLacksLibraryFolder } from "@renderer/stores/library-folder-store";
-import { useSettingsStore } from "@renderer/stores/settings-store";
 import { toastInfo } from "@renderer/stores/toast-store";
 import { refreshGallery } from "../store/gallery-store";
 
@@ -51,12 +50,6 @@ export function GalleryOnboarding({ onCreateStore }: { onCreateStore: () => void
         </div>
       </div>
     </div>
-  );
-}
-
-function chooseLibraryFolder(): void {
-  pickFolder("选择图库文件夹", "", (libraryRoot) =>
-    attempt(() => useSettingsStore.getState().update({ libraryRoot })),
   );
 }
 

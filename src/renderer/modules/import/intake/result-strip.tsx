@@ -1,3 +1,4 @@
+import { chooseLibraryFolder } from "@renderer/components/folder-picker";
 import { Button } from "@renderer/components/ui";
 import { clsx } from "clsx";
 import type { WorkbenchModel } from "../use-workbench";
@@ -10,7 +11,7 @@ const DOTS = { ok: "bg-success", warn: "bg-warning", info: "bg-gray-500" };
 
 /** Says what the scan took and what it left. It never blocks the start. */
 export function ResultStrip(workbench: WorkbenchModel) {
-  const { batchReplace, intake, review, guides, submission, target } = workbench;
+  const { lacksFolder, batchReplace, intake, review, guides, submission, target } = workbench;
   const { trace, emptyScanNotice } = intake;
   const csvName = useImportWorkbench((state) => csvNames(state.csv));
   const { rows, matchStats } = review;
@@ -21,12 +22,14 @@ export function ResultStrip(workbench: WorkbenchModel) {
     csvName,
     matchStats,
     batchReplace,
+    lacksFolder,
     missingLevel: target.missing,
   });
   if (!bar) return null;
 
   const actions = {
     "pick-folder": { children: "重新选择", onClick: intake.pickFolder },
+    "choose-folder": { children: "选择文件夹", onClick: chooseLibraryFolder },
     create: { children: "去创建", onClick: workbench.createMissingLevel },
     explain: { children: "查看详情", onClick: () => guides.show("structure") },
     "load-csv": {

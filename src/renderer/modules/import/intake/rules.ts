@@ -6,7 +6,7 @@ import type { MatchStats } from "../review/rules";
 export interface ResultBarModel {
   tone: "ok" | "info" | "warn";
   text: string;
-  action?: "pick-folder" | "explain" | "load-csv" | "create";
+  action?: "pick-folder" | "explain" | "load-csv" | "choose-folder" | "create";
 }
 
 export interface ScanFacts {
@@ -17,8 +17,11 @@ export interface ScanFacts {
   /** Null without metadata. */
   matchStats: MatchStats | null;
   batchReplace?: boolean;
+  lacksFolder?: boolean;
   missingLevel?: MissingLevel | null;
 }
+
+export const NO_LIBRARY_FOLDER = "还没有图库文件夹，入库前请先选择";
 
 export const MISSING_LEVEL = {
   store: "还没有店铺，请先创建店铺",
@@ -30,8 +33,10 @@ export const CSV_IGNORED = "批量替换不写入元信息，CSV 已忽略";
 /** The one thing most worth saying about a scan. What was left out comes first. */
 export function describeScan(facts: ScanFacts): ResultBarModel | null {
   const { imageCount, trace, emptyScanNotice, csvName, matchStats, batchReplace, missingLevel } = facts;
-  if (imageCount === 0)
-    return emptyScanNotice ? { tone: "warn", text: emptyScanNotice, action: "pick-folder" } : null;
+  if (imageCount === 0 && emptyScanNotice)
+    return { tone: "warn", text: emptyScanNotice, action: "pick-folder" };
+  if (facts.lacksFolder) return { tone: "warn", text: NO_LIBRARY_FOLDER, action: "choose-folder" };
+  if (imageCount === 0) return null;
 
   const isFromSubdir = trace?.collectedFrom === "subdir";
   const base = `已识别 ${imageCount} 张图片${isFromSubdir ? ` · 来自 ${trace.subdirName}/` : ""}`;

@@ -2,7 +2,7 @@ import { PinnedBar } from "@renderer/components/pinned-bar";
 import { StoreCategoryGroupPicker } from "@renderer/components/structure";
 import { Button } from "@renderer/components/ui";
 import { clsx } from "clsx";
-import { MISSING_LEVEL } from "../intake/rules";
+import { MISSING_LEVEL, NO_LIBRARY_FOLDER } from "../intake/rules";
 import type { WorkbenchModel } from "../use-workbench";
 import { isComplete } from "./rules";
 
@@ -10,7 +10,7 @@ import { isComplete } from "./rules";
 export function ArchiveArea(workbench: WorkbenchModel) {
   const { batchReplace, intake, review, target, submission } = workbench;
   const isSubmitting = submission.step === "submitting";
-  const lacksTarget = !batchReplace && !isComplete(target.value);
+  const missing = missingChoice(workbench);
 
   return (
     <PinnedBar
@@ -33,18 +33,20 @@ export function ArchiveArea(workbench: WorkbenchModel) {
         size="lg"
         className="mt-1 min-w-56 self-center tabular-nums"
         // A scan that is still under way would add its images to a list that is already being sent.
-        disabled={isSubmitting || intake.busy || review.selectedItems.length === 0 || lacksTarget}
+        disabled={isSubmitting || intake.busy || review.selectedItems.length === 0 || missing !== null}
         onClick={submission.proceed}
       >
         {startLabel(workbench)}
       </Button>
-      {lacksTarget && (
-        <p className="-mb-1 text-center text-gray-500">
-          {target.missing ? MISSING_LEVEL[target.missing] : "请先完成店铺/品类/分组选择"}
-        </p>
-      )}
+      {missing && <p className="-mb-1 text-center text-gray-500">{missing}</p>}
     </PinnedBar>
   );
+}
+
+function missingChoice({ lacksFolder, batchReplace, target }: WorkbenchModel): string | null {
+  if (lacksFolder) return NO_LIBRARY_FOLDER;
+  if (batchReplace || isComplete(target.value)) return null;
+  return target.missing ? MISSING_LEVEL[target.missing] : "请先完成店铺/品类/分组选择";
 }
 
 function startLabel({
