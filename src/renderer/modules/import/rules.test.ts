@@ -117,7 +117,7 @@ it.each<[Partial<ScanFacts>, string, string, string?]>([
   [{ trace: SUBDIR, matchStats: MATCHED }, "ok", "来自 a/ · 已匹配 m.csv（2/2）"],
   [{ matchStats: { ...MATCHED, unmatchedRows: ["z"] } }, "info", "已匹配 m.csv（2/2）", "explain"],
   [{ missingLevel: "store", matchStats: MATCHED }, "warn", "还没有店铺，请先创建店铺", "create"],
-  [{ emptyScanNotice: "没有找到图片" }, "info", "未发现元信息 CSV，可直接入库"],
+  [{ emptyScanNotice: "没有找到图片" }, "info", "未发现元信息 CSV，可直接入库；Excel 表格请先另存为 CSV"],
 ])("explains a scan (%#)", (facts, tone, text, action = undefined) => {
   expect(describeScan({ imageCount: 2, csvName: "m.csv", matchStats: null, ...facts })).toEqual({
     tone,

@@ -70,6 +70,7 @@ function CsvInfoModal({ onClose }: { onClose: () => void }) {
     <Explanation title="元信息 CSV 说明" widthPx={560} footer={download} onClose={onClose}>
       <pre className="mx-5 rounded-md border bg-sunken p-3 font-mono text-xs">{META_CSV_TEMPLATE.trim()}</pre>
       <ul className="mx-5 mt-3 list-disc space-y-1 pl-4 text-xs text-gray-400 [&_b]:font-semibold [&_b]:text-gray-100">
+        <li>Excel 或 WPS 表格请先「另存为」CSV，表格文件本身不会读取</li>
         <li>
           <b>文件名：</b>图片文件名（含或不含扩展名均可），按文件名逐张匹配入库前的原始文件
         </li>

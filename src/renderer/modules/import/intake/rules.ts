@@ -56,7 +56,7 @@ export function describeScan(facts: ScanFacts): ResultBarModel | null {
   if (!matchStats) {
     const names = [...new Set(trace?.nestedCsvPaths.map(fileNameOf))].join("、");
     if (names) return { tone: "warn", text: `${base} · 检测到 ${names}，未自动载入`, action: "load-csv" };
-    return { tone: "info", text: `${base} · 未发现元信息 CSV，可直接入库` };
+    return { tone: "info", text: `${base} · 未发现元信息 CSV，可直接入库；Excel 表格请先另存为 CSV` };
   }
 
   const { matched, noMeta, unmatchedRows, sharedRows } = matchStats;
