@@ -1,4 +1,4 @@
-import { Button, Dialog, IconButton, ShortList } from "@renderer/components/ui";
+import { Button, Dialog, IconButton } from "@renderer/components/ui";
 import { usePending } from "@renderer/lib/requests/use-pending";
 import type { FileFailure, ImportSummary } from "@shared/types";
 import { clsx } from "clsx";
@@ -38,7 +38,6 @@ export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps
     <Dialog
       open
       title="入库汇总"
-      widthPx={failed.length > 0 ? 560 : undefined}
       headerActions={<IconButton icon={X} label="关闭" onClick={onClose} />}
       footer={buttons}
       onClose={onClose}
@@ -95,7 +94,17 @@ function Failures({ failed }: { failed: FileFailure[] }) {
   return (
     <section className="px-5 pt-3">
       <h3 className="mb-1 text-xs font-semibold text-danger">{`失败明细（${failed.length}）`}</h3>
-      <ShortList label="失败明细" rows={failed} textOf={({ file, error }) => `${file}：${error}`} />
+      <ul
+        aria-label="失败明细"
+        className="max-h-40 overflow-y-auto rounded-md border bg-sunken px-2.5 py-1 text-xs wrap-anywhere"
+      >
+        {failed.map(({ file, error }, index) => (
+          // Never cut short: the advice stands at the end.
+          <li key={index} className="py-0.5">
+            {`${file}：${error}`}
+          </li>
+        ))}
+      </ul>
     </section>
   );
 }
