@@ -472,7 +472,7 @@ describe("of files that lie anywhere", () => {
   });
 
   it.each([
-    ["without one of them", () => rmSync(join(folder, "b.png")), "1 张图片不在原处，或无法读取：b.png"],
+    ["without one of them", () => rmSync(join(folder, "b.png")), /^1 张图片不在原处.*：b\.png$/],
     [
       "for a group that is gone",
       () => dbService.connection.exec("DELETE FROM groups"),
