@@ -5,6 +5,8 @@ import { StructureGuide } from "./structure-guide";
 import type { GuideControls } from "./use-guides";
 
 const STRUCTURE_WIDTH_PX = 720;
+/** These raise no toasts, and in a small window another's would lie on their text and controls. */
+const ABOVE_TOASTS = 310;
 
 export function Guides({ shown, close, dismissForGood }: GuideControls) {
   switch (shown) {
@@ -50,7 +52,6 @@ function GuideModal({ close, dismissForGood }: Pick<GuideControls, "close" | "di
     <Explanation
       title="入库前：支持的目录结构"
       widthPx={STRUCTURE_WIDTH_PX}
-      zIndex={60}
       footer={footer}
       closeOnEscape
       onClose={onClose}
@@ -91,7 +92,7 @@ function Explanation(props: Omit<ComponentProps<typeof Dialog>, "open">) {
       关闭
     </Button>
   );
-  return <Dialog open closeOnEscape={false} headerActions={closeButton} {...props} />;
+  return <Dialog open closeOnEscape={false} zIndex={ABOVE_TOASTS} headerActions={closeButton} {...props} />;
 }
 
 function downloadTemplate(): void {
