@@ -97,8 +97,7 @@ it("shows the batch that was asked for last, and no finished check in its place"
   await act(async () => fireEvent.drop(screen.getByText("检测批次历史"), { dataTransfer }));
   await act(async () => fireEvent.click(screen.getAllByText("开始检测").at(-1)!));
   await act(async () => fireEvent.click(screen.getByText("检测批次历史")));
-  await press("b1");
-  await press("b2");
+  for (const row of screen.getAllByText("查看结果")) await act(async () => fireEvent.click(row));
 
   await batches.answer(1, batch("b2"));
   await batches.answer(0, batch("b1"));

@@ -18,17 +18,11 @@ export function BatchHistory({ revision, onOpen }: { revision: unknown; onOpen: 
       {({ batchId, scannedAt, coverage, total, high, medium, notChecked, cloudCalled, cacheHits }) => (
         <>
           <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3">
-            <Button
-              variant="link"
-              title={batchId}
-              className="block w-20 truncate font-mono"
-              onClick={() => onOpen(batchId)}
-            >
-              {batchId}
+            <Button variant="link" onClick={() => onOpen(batchId)}>
+              {`${utcToLocalTime(scannedAt)} · ${total} 张`}
             </Button>
-            <span>{utcToLocalTime(scannedAt)}</span>
             <CoverageChip coverage={coverage} />
-            <span className="text-gray-200">{`共 ${total} · 高 ${high} · 中 ${medium} · 未检 ${notChecked}`}</span>
+            <span className="text-gray-200">{`高 ${high} · 中 ${medium} · 未检 ${notChecked}`}</span>
             <span>{`云端 ${cloudCalled} · 缓存 ${cacheHits}`}</span>
           </div>
           <Button size="sm" onClick={() => onOpen(batchId)}>

@@ -1,4 +1,5 @@
 import { Badge } from "@renderer/components/ui";
+import { utcToLocalTime } from "@renderer/lib/format/local-time";
 import type { RiskEntry, RiskMergedSnapshot } from "@shared/types";
 import { joinPresent, percentText } from "../format";
 import { SOURCE_LABELS, VERDICT_CHIPS } from "./labels";
@@ -12,8 +13,6 @@ export function EntryDetail({ entry }: { entry: RiskEntry }) {
         <span>{`确认有风险 ${entry.confirmedRisk} 次`}</span>
         <span>{`确认安全（误报） ${entry.falsePositive} 次`}</span>
         <span>{`误报率 ${percentText(entry.falsePositiveRate, 1)}`}</span>
-        {entry.batchId && <span>{`批次 ${entry.batchId}`}</span>}
-        {entry.negativeOf && <span>{`negative_of ${entry.negativeOf}`}</span>}
       </p>
       <p className="flex flex-wrap gap-x-4">
         {!imagePath && <span>无图片（仅文字记录）</span>}
@@ -38,14 +37,13 @@ export function EntryDetail({ entry }: { entry: RiskEntry }) {
   );
 }
 
-function snapshotText({ source, verdict, score, externalRef, at, batchId }: RiskMergedSnapshot): string {
+function snapshotText({ source, verdict, score, externalRef, at }: RiskMergedSnapshot): string {
   const parts = [
     SOURCE_LABELS[source],
     VERDICT_CHIPS[verdict].label,
     typeof score === "number" && `${score} 分`,
     externalRef && `#${externalRef}`,
-    at,
-    batchId && `[${batchId}]`,
+    at && utcToLocalTime(at),
   ];
   return joinPresent(parts, " · ");
 }

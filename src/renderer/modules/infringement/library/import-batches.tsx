@@ -13,13 +13,13 @@ import { saveIntoFolder } from "./save-into-folder";
 const loadBatches = (query: { limit: number }) => invoke("risk:batches", query);
 
 export function ImportBatchesPanel({ revision, onChange }: { revision: number; onChange: () => void }) {
-  const [askedId, setAskedId] = useState<string | null>(null);
+  const [asked, setAsked] = useState<RiskImportBatch | null>(null);
   const rollback = usePending(() =>
     attempt(async () => {
-      if (askedId === null) return;
-      const { removed, merged } = await invoke("risk:rollback-batch", { batchId: askedId });
+      if (!asked) return;
+      const { removed, merged } = await invoke("risk:rollback-batch", { batchId: asked.batchId });
       toastSuccess(`已撤销批次：移除 ${removed} 条，回退合并 ${merged} 条`);
-      setAskedId(null);
+      setAsked(null);
       onChange();
     }),
   );
@@ -33,24 +33,30 @@ export function ImportBatchesPanel({ revision, onChange }: { revision: number; o
         load={loadBatches}
         revision={revision}
       >
-        {(batch) => <BatchLine batch={batch} onRollBack={() => setAskedId(batch.batchId)} />}
+        {(batch) => <BatchLine batch={batch} onRollBack={() => setAsked(batch)} />}
       </BatchSection>
-      <ConfirmDialog
-        open={askedId !== null}
-        danger
-        title="撤销导入批次"
-        confirmText="撤销"
-        onConfirm={rollback.start}
-        onCancel={() => setAskedId(null)}
-      >
-        {`将删除批次「${askedId}」新增的条目和负样本，并移除该批次追加的判定快照；其他批次合并过的条目会保留。此操作不可撤销。`}
-      </ConfirmDialog>
+      {asked && (
+        <ConfirmDialog
+          open
+          danger
+          title="撤销导入批次"
+          confirmText="撤销"
+          onConfirm={rollback.start}
+          onCancel={() => setAsked(null)}
+        >
+          {`将删除「${nameOf(asked)}」这一批新增的条目，并撤回它对原有条目的判定；其他批次合并过的条目会保留。此操作不可撤销。`}
+        </ConfirmDialog>
+      )}
     </>
   );
 }
 
+function nameOf({ importedAt, total }: RiskImportBatch): string {
+  return `${utcToLocalTime(importedAt)} · ${total} 条`;
+}
+
 function BatchLine({ batch, onRollBack }: { batch: RiskImportBatch; onRollBack: () => void }) {
-  const { batchId, imported, merged, duplicated, total, packagePath, rolledBackAt } = batch;
+  const { batchId, imported, merged, duplicated, packagePath, rolledBackAt } = batch;
   const saveReport = () =>
     saveIntoFolder("选择批次报告保存目录", async (outputDir) => {
       const { filePath } = await invoke("risk:batch-report", { batchId, outputDir });
@@ -61,12 +67,9 @@ function BatchLine({ batch, onRollBack }: { batch: RiskImportBatch; onRollBack: 
     <>
       <div className="min-w-0 flex-1">
         <p className="flex flex-wrap items-center gap-x-3">
-          <span title={batchId} className="max-w-20 truncate font-mono">
-            {batchId}
-          </span>
-          <span>{utcToLocalTime(batch.importedAt)}</span>
+          <span>{nameOf(batch)}</span>
           <Badge>{SOURCE_LABELS[batch.source]}</Badge>
-          <span className="text-gray-200">{`导入 ${imported} · 合并 ${merged} · 重复 ${duplicated} / 共 ${total}`}</span>
+          <span className="text-gray-200">{`导入 ${imported} · 合并 ${merged} · 重复 ${duplicated}`}</span>
         </p>
         <p title={packagePath} className="truncate text-gray-500">
           {packagePath}

@@ -100,7 +100,7 @@ function ClosingLine({
 }
 
 function LastImport({ summary }: { summary: RiskPackageImportSummary }) {
-  const { batchId, imported, total, merged, duplicated, negative, warnings, skipped } = summary;
+  const { imported, total, merged, duplicated, negative, warnings, skipped } = summary;
   const counts = [
     `导入 ${imported} 条 / 共 ${total} 条`,
     merged > 0 && `合并 ${merged} 条`,
@@ -111,7 +111,7 @@ function LastImport({ summary }: { summary: RiskPackageImportSummary }) {
     <>
       <Notice
         tone={skipped.length > 0 ? "warning" : "success"}
-      >{`最近一次导入（批次 ${batchId}）：${joinPresent(counts, "，")}`}</Notice>
+      >{`最近一次导入：${joinPresent(counts, "，")}`}</Notice>
       {warnings.length > 0 && (
         <Folded summary={`告警（${warnings.length}）`}>
           <Lines texts={warnings} />

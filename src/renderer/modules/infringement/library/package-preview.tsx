@@ -105,14 +105,13 @@ function Counters(summary: RiskPackageSummary) {
   );
 }
 
-function ManifestLine({ sourceBatchId, source, recordFormat, generatedAt, defaults }: RiskPackageManifest) {
+function ManifestLine({ source, recordFormat, generatedAt, defaults }: RiskPackageManifest) {
   const defaultTexts = [
     defaults?.category && `类别 ${CATEGORY_LABELS[defaults.category]}`,
     defaults?.platform && `平台 ${defaults.platform}`,
   ];
   return (
     <p className="flex flex-wrap gap-x-4 text-gray-400 wrap-anywhere">
-      <span>{`来源批次：${sourceBatchId ?? "—"}`}</span>
       <span>{`默认来源：${SOURCE_LABELS[source]}`}</span>
       <span>{`记录格式：${recordFormat}`}</span>
       <span>{`生成时间：${utcToLocalTime(generatedAt)}`}</span>
