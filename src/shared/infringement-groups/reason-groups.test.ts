@@ -106,6 +106,17 @@ describe("buildGroups", () => {
     ]);
   });
 
+  it("gives a group only the reason that holds for all of its images", () => {
+    const same = { entryId: 1, entryDesc: "商标；勾形", label: "完全相同" };
+
+    expect(buildGroups([hit("a", "high", same), hit("b", "high", same)])).toMatchObject([
+      { reason: "商标；勾形；完全相同" },
+    ]);
+    expect(
+      buildGroups([hit("a", "high", same), hit("b", "medium", { ...same, label: "构图近似" })]),
+    ).toMatchObject([{ reason: "商标；勾形" }]);
+  });
+
   it("orders by high, then medium, then count, then first appearance", () => {
     const conclusionsByEntry: InfringementConclusion[][] = [
       ["none"],

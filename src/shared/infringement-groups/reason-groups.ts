@@ -12,6 +12,7 @@ type Reason = Pick<
   "key" | "kind" | "title" | "reason" | "category" | "entryId" | "entryImage"
 >;
 
+const SEPARATOR = "；";
 const LEVELS_GRAVEST_FIRST = ["high", "medium"];
 const SOURCES_STRONGEST_FIRST = ["sha256", "phash", "vector", "cloud"];
 
@@ -26,12 +27,22 @@ export function buildGroups(
 
     const group = groups.get(reason.key) ?? emptyGroup(reason, item.sha256);
     groups.set(reason.key, group);
+    group.reason = sharedPart(group.reason, reason.reason);
     group.shas.push(item.sha256);
     group.count++;
     if (item.conclusion === "high") group.high++;
     if (item.conclusion === "medium") group.medium++;
   }
   return [...groups.values()].sort((a, b) => b.high - a.high || b.medium - a.medium || b.count - a.count);
+}
+
+/** One image may be the same as an entry and the next only like it: a group says what holds for all of its images. */
+function sharedPart(reason: string, other: string): string {
+  const parts = other.split(SEPARATOR);
+  return reason
+    .split(SEPARATOR)
+    .filter((part) => parts.includes(part))
+    .join(SEPARATOR);
 }
 
 export function groupKeyOf(item: Evidence): string | null {
@@ -63,7 +74,7 @@ function mainReason(item: Evidence): Reason | null {
 function reasonOfFinding(finding: InfringementFinding): Reason {
   const { entryId = null, label } = finding;
   const details = {
-    reason: [finding.entryDesc, finding.description, label].filter(Boolean).join("；"),
+    reason: [finding.entryDesc, finding.description, label].filter(Boolean).join(SEPARATOR),
     category: finding.category ?? "other",
     entryId,
     entryImage: finding.entryImage ?? null,

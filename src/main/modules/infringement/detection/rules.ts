@@ -64,7 +64,7 @@ export function missingServices(
 }
 
 const LOCAL_FAILURE_LABEL = "本地比对未完成";
-/** A label of its own, because results are grouped by label and a group shows the detail of its first. */
+/** A label of its own, because results are grouped by label. */
 const BYTES_ONLY_LABEL = "只查了完全相同的文件";
 /** Stored results hold it, and what an earlier version called it. */
 const LOCAL_LABELS = [LOCAL_FAILURE_LABEL, BYTES_ONLY_LABEL, "仅比对了文件哈希"];
