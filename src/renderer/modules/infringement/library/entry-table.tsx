@@ -24,7 +24,7 @@ const HEALTH_CHIPS = {
   trusted: { label: "表现可信", tone: "success" },
 } satisfies Record<string, ChipLook>;
 
-/** The longer cells take two lines, so that all ten columns fit into the smallest window. */
+/** The longer cells take two lines, so that the titles keep some room in the smallest window. */
 const TWO_LINES = "text-2xs break-keep whitespace-normal text-gray-400";
 
 const COLUMNS: Column<RiskEntry>[] = [
@@ -55,8 +55,16 @@ const COLUMNS: Column<RiskEntry>[] = [
       </>
     ),
   },
-  { header: "类别", widthPx: 64, cell: ({ category }) => CATEGORY_LABELS[category] },
-  { header: "来源", widthPx: 76, cell: ({ source }) => SOURCE_LABELS[source] },
+  {
+    header: "类别 / 来源",
+    widthPx: 76,
+    cell: ({ category, source }) => (
+      <>
+        <p>{CATEGORY_LABELS[category]}</p>
+        <p className="text-gray-500">{SOURCE_LABELS[source]}</p>
+      </>
+    ),
+  },
   { header: "健康度", widthPx: 82, cell: (entry) => <Health {...entry} /> },
   {
     header: "状态",

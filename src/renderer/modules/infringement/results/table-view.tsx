@@ -17,10 +17,16 @@ interface Row {
 
 const COLUMNS: Column<Row>[] = [
   { header: "图", widthPx: 56, cell: ({ item }) => <Thumb path={item.path} size={36} /> },
-  { header: "文件", cell: ({ item }) => <span title={item.path}>{item.filename}</span> },
+  {
+    header: "文件",
+    cell: ({ item }) => (
+      <p title={item.path} className="line-clamp-2 whitespace-normal wrap-anywhere">
+        {item.filename}
+      </p>
+    ),
+  },
   { header: "结论", widthPx: 84, cell: ({ item }) => <ConclusionChip conclusion={item.conclusion} /> },
   { header: "覆盖度", widthPx: 88, cell: ({ item }) => <CoverageChip coverage={item.coverage} /> },
-  { header: "人工复核", widthPx: 88, cell: ({ item }) => <ReviewText review={item.review} /> },
   {
     header: "风险等级",
     widthPx: 64,
@@ -53,6 +59,13 @@ const COLUMNS: Column<Row>[] = [
   },
 ];
 
+/** Where rows are ticked. Otherwise the buttons show it, and the file names need the room. */
+const REVIEW_COLUMN: Column<Row> = {
+  header: "人工复核",
+  widthPx: 88,
+  cell: ({ item }) => <ReviewText review={item.review} />,
+};
+
 interface TableViewProps extends Pick<ResultActions, "onReview"> {
   items: InfringementResultItem[];
   selection: Selection;
@@ -76,7 +89,7 @@ export function TableView({ items, selection, onReview }: TableViewProps) {
       />
     ),
   };
-  const reviewColumn: Column<Row> = {
+  const verdictColumn: Column<Row> = {
     header: "复核",
     widthPx: 112,
     cell: ({ item }) => (
@@ -89,7 +102,7 @@ export function TableView({ items, selection, onReview }: TableViewProps) {
   return (
     <Table
       label="检测结果"
-      columns={selection.isOn ? [tickColumn, ...COLUMNS] : [...COLUMNS, reviewColumn]}
+      columns={selection.isOn ? [tickColumn, ...COLUMNS, REVIEW_COLUMN] : [...COLUMNS, verdictColumn]}
       rows={rows}
       rowKey={({ key }) => key}
       rowHeightPx={44}
