@@ -65,7 +65,7 @@ function refuseKnownImage(sha256: string): void {
   throw new AppError(
     "E_DUPLICATE_CODE",
     known.enabled
-      ? "风险库已存在相同图片（SHA-256 重复），无需重复录入"
+      ? "风险库已有这张图片，无需重复录入"
       : `风险库已有这张图片，但它的条目「${known.title}」已停用，不参与比对。请在风险库里重新启用它`,
   );
 }

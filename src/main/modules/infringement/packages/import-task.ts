@@ -104,7 +104,7 @@ async function linkNegativeSamples(batch: ImportBatch, outcomes: Imported[]): Pr
     const { negativeOf, line } = outcome.record;
     if (outcome.status !== "negative" || !negativeOf || batch.linkNegativeSample(outcome.entryId, negativeOf))
       return;
-    warnings.push(`W_NEGATIVE_OF_UNKNOWN: 第 ${line} 行 negative_of 找不到目标，按普通负样本入库`);
+    warnings.push(`W_NEGATIVE_OF_UNKNOWN: 第 ${line} 行 negative_of 找不到目标，只按「确认安全」导入`);
   });
   return warnings;
 }

@@ -23,7 +23,7 @@ export function BatchHistory({ revision, onOpen }: { revision: unknown; onOpen: 
             </Button>
             <CoverageChip coverage={coverage} />
             <span className="text-gray-200">{`高 ${high} · 中 ${medium} · 未检 ${notChecked}`}</span>
-            <span>{`云端 ${cloudCalled} · 缓存 ${cacheHits}`}</span>
+            <span>{`云端检测 ${cloudCalled} · 沿用上次结果 ${cacheHits}`}</span>
           </div>
           <Button size="sm" onClick={() => onOpen(batchId)}>
             查看结果

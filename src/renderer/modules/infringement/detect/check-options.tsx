@@ -11,8 +11,8 @@ import type { Cost } from "./use-cost-preview";
 
 const PRESET_META: Record<RiskPreset, { label: string; hint: string }> = {
   strict: { label: "宁可多报", hint: "更容易命中；适合上架前高要求场景" },
-  standard: { label: "标准", hint: "默认阈值，兼顾召回与误报" },
-  loose: { label: "只报把握大的", hint: "只拦高置信命中；适合批量初筛" },
+  standard: { label: "标准", hint: "漏报和误报都不多，一般选它" },
+  loose: { label: "只报把握大的", hint: "只报非常像的；适合批量初筛" },
 };
 
 const NOTE = "block text-xs text-gray-500";
@@ -48,16 +48,16 @@ export function OptionsBlock({ options, status, cost, imageCount, disabled, onCh
         云端内容安全检测（阿里云 · 按次计费）
         {cloud?.configured ? <Badge tone="success">密钥已配置</Badge> : <Badge>未配置</Badge>}
         <span className={NOTE}>
-          仅当本地没有命中高风险时才调云，帮你发现风险库之外的新风险；同一图片内容缓存结果，重复检测不重复扣费。
+          仅当本地没有命中高风险时才调云，帮你发现风险库之外的新风险；查过的图沿用上次的结果，不重复扣费。
         </span>
       </Checkbox>
       {options.cloud && <CloudDetails status={cloud} cost={cost} imageCount={imageCount} />}
       <PresetCards value={options.preset} disabled={disabled} onChange={(preset) => onChange({ preset })} />
       <Checkbox className="text-xs" {...bind("forceCloud")}>
-        强制全部重新检测（忽略历史缓存，增量检测时不生效；注意：会再次产生云端调用费用）
+        强制全部重新检测（不沿用上次的结果，增量检测时不生效；注意：会再次产生云端调用费用）
       </Checkbox>
       <Checkbox className="text-xs" {...bind("incremental")}>
-        增量检测（已有缓存结果的图片直接复用，只补检新图）
+        增量检测（查过的图沿用上次的结果，只检测新图）
       </Checkbox>
     </section>
   );

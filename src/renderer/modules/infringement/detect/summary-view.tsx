@@ -35,7 +35,7 @@ export function SummaryView({ summary, onOpen }: { summary: InfringementSummary;
           ))}
         </div>
         <span>{`实际云端调用 ${cloudCalled} 张（计费）`}</span>
-        <span>{`缓存命中 ${cacheHits} 张（未调云）`}</span>
+        <span>{`沿用上次结果 ${cacheHits} 张`}</span>
         <span>{`本地有效条目 ${localEntries} 条`}</span>
         {failed.length > 0 && <span className="text-danger">{`处理失败 ${failed.length} 张`}</span>}
       </div>

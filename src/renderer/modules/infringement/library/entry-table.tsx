@@ -15,7 +15,7 @@ import { useState } from "react";
 import { percentText } from "../format";
 import { Thumb } from "../thumb";
 import { EntryDetail } from "./entry-detail";
-import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, VERDICT_CHIPS } from "./labels";
+import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, shownTitle, VERDICT_CHIPS } from "./labels";
 import { type Entries, RISK_PAGE_SIZE } from "./use-entries";
 
 const HEALTH_CHIPS = {
@@ -42,14 +42,14 @@ const COLUMNS: Column<RiskEntry>[] = [
   },
   {
     header: "标题",
-    cell: ({ title, description }) => (
+    cell: (entry) => (
       <>
-        <p title={title} className="truncate font-medium">
-          {title}
+        <p title={shownTitle(entry)} className="truncate font-medium">
+          {shownTitle(entry)}
         </p>
-        {description && (
-          <p title={description} className="truncate text-gray-500">
-            {description}
+        {entry.description && (
+          <p title={entry.description} className="truncate text-gray-500">
+            {entry.description}
           </p>
         )}
       </>
@@ -153,7 +153,7 @@ export function EntryTable({ entries }: { entries: Entries }) {
           }}
           onCancel={() => setDeleting(null)}
         >
-          {`确认从风险库删除「${deleting.title}」？删除后它的指纹与向量不再参与检测比对。`}
+          {`确认从风险库删除「${shownTitle(deleting)}」？删除后，检测时不再和它比对。`}
         </ConfirmDialog>
       )}
     </>

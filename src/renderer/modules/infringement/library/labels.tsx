@@ -12,8 +12,13 @@ export const SOURCE_LABELS: Record<RiskSource, string> = {
 export const KIND_LABELS: Record<RiskKind, string> = {
   image: "图像证据",
   text: "文字红线",
-  negative: "负样本",
+  negative: "确认安全",
 };
+
+/** The library stores the title of a safe picture with an older word for it, and so do its packages. */
+export function shownTitle({ title }: { title: string }): string {
+  return title.replace(/^负样本：/, `${KIND_LABELS.negative}：`);
+}
 
 export interface ChipLook {
   label: string;
@@ -23,7 +28,7 @@ export interface ChipLook {
 export const VERDICT_CHIPS: Record<RiskVerdict, ChipLook> = {
   violation: { label: "侵权", tone: "danger" },
   suspect: { label: "疑似", tone: "warning" },
-  normal: { label: "负样本", tone: "success" },
+  normal: { label: "安全", tone: "success" },
 };
 
 export function Chip({ label, tone, title }: ChipLook & { title?: string }) {

@@ -43,9 +43,7 @@ export function RiskLibraryPanel({ isShown }: { isShown: boolean }) {
           <h2 className="font-semibold">
             {entries.isFiltered ? `符合条件 ${formatCount(total)} 条` : `风险库共 ${formatCount(total)} 条`}
           </h2>
-          <p className="text-xs text-gray-500">
-            单一导入入口：风险数据包 v1（文件夹或 zip，含 manifest.json + records.jsonl/csv）
-          </p>
+          <p className="text-xs text-gray-500">被判过违规的图，做成风险数据包后从这里导入</p>
         </div>
         <Button size="sm" aria-expanded={subForm === "import"} onClick={toggle("import")}>
           {subForm === "import" ? "收起导入" : "导入风险数据包"}

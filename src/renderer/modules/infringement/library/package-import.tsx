@@ -3,6 +3,7 @@ import { openRiskPackageGuide } from "@renderer/lib/navigation/external-links";
 import { invoke } from "@renderer/lib/requests/invoke";
 import type { RiskPackageImportSummary, RiskPackagePreview } from "@shared/types";
 import { joinPresent } from "../format";
+import { shownTitle } from "./labels";
 import { Lines, PackagePreview } from "./package-preview";
 import { saveIntoFolder } from "./save-into-folder";
 import { type PackageImport, usePackageImport } from "./use-package-import";
@@ -17,9 +18,7 @@ export function PackageImportPanel({ onEnded }: { onEnded: () => void }) {
       <div>
         <h3 className="text-sm font-semibold">导入风险数据包 v1</h3>
         <p className="text-gray-500">
-          包根目录必须包含 <code>manifest.json</code> 与 <code>records.jsonl</code>（或{" "}
-          <code>records.csv</code>），图片放在 <code>images/</code>
-          {"。导入前先校验，不会「先导入再看结果」；同一包重复导入幂等。"}
+          可以是文件夹，也可以是 zip。导入前先校验，有问题会列出来；同一个包再导入一次，不会重复添加。
           <Button variant="link" className="text-xs" onClick={openRiskPackageGuide}>
             怎么把自己的图做成风险数据包？
           </Button>
@@ -105,7 +104,7 @@ function LastImport({ summary }: { summary: RiskPackageImportSummary }) {
     `导入 ${imported} 条 / 共 ${total} 条`,
     merged > 0 && `合并 ${merged} 条`,
     duplicated > 0 && `重复跳过 ${duplicated} 条`,
-    negative > 0 && `负样本 ${negative} 条`,
+    negative > 0 && `确认安全 ${negative} 条`,
   ];
   return (
     <>
@@ -119,7 +118,9 @@ function LastImport({ summary }: { summary: RiskPackageImportSummary }) {
       )}
       {skipped.length > 0 && (
         <Folded summary={`跳过明细（${skipped.length}）`}>
-          <Lines texts={skipped.map(({ line, title, reason }) => `第 ${line} 行：${title} — ${reason}`)} />
+          <Lines
+            texts={skipped.map((record) => `第 ${record.line} 行：${shownTitle(record)} — ${record.reason}`)}
+          />
         </Folded>
       )}
     </>

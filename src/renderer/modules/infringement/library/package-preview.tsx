@@ -10,7 +10,7 @@ import type {
 } from "@shared/types";
 import { joinPresent } from "../format";
 import { Thumb } from "../thumb";
-import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, VERDICT_CHIPS } from "./labels";
+import { Chip, type ChipLook, KIND_LABELS, SOURCE_LABELS, shownTitle, VERDICT_CHIPS } from "./labels";
 
 const SHOWN = { errors: 100, warnings: 200, records: 200 };
 
@@ -34,7 +34,7 @@ const COLUMNS: Column<RiskPackageRecordPreview>[] = [
     },
   },
   { header: "类别", widthPx: 68, cell: ({ category }) => CATEGORY_LABELS[category] },
-  { header: "标题", cell: ({ title }) => title },
+  { header: "标题", cell: shownTitle },
   { header: "状态", widthPx: 64, cell: ({ status }) => <Chip {...STATUS_CHIPS[status]} /> },
   { header: "问题", cell: ({ errors, warnings }) => [...errors, ...warnings].join("；") },
 ];
@@ -105,7 +105,7 @@ function Counters(summary: RiskPackageSummary) {
   );
 }
 
-function ManifestLine({ source, recordFormat, generatedAt, defaults }: RiskPackageManifest) {
+function ManifestLine({ source, generatedAt, defaults }: RiskPackageManifest) {
   const defaultTexts = [
     defaults?.category && `类别 ${CATEGORY_LABELS[defaults.category]}`,
     defaults?.platform && `平台 ${defaults.platform}`,
@@ -113,7 +113,6 @@ function ManifestLine({ source, recordFormat, generatedAt, defaults }: RiskPacka
   return (
     <p className="flex flex-wrap gap-x-4 text-gray-400 wrap-anywhere">
       <span>{`默认来源：${SOURCE_LABELS[source]}`}</span>
-      <span>{`记录格式：${recordFormat}`}</span>
       <span>{`生成时间：${utcToLocalTime(generatedAt)}`}</span>
       {defaultTexts.some(Boolean) && (
         <span className="text-warning">{`默认值：${joinPresent(defaultTexts, " · ")}`}</span>

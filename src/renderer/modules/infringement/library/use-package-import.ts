@@ -42,7 +42,7 @@ export function usePackageImport(onEnded: () => void) {
     const summary = await invoke("risk:last-package-import").catch(() => null);
     if (!summary) return toastSuccess("风险数据包导入完成");
     setLastImport(summary);
-    const text = `风险数据包导入完成：新增 ${summary.imported}，合并 ${summary.merged}，负样本 ${summary.negative}`;
+    const text = `风险数据包导入完成：新增 ${summary.imported}，合并 ${summary.merged}，确认安全 ${summary.negative}`;
     if (summary.skipped.length > 0) toastError(`${text}，${summary.skipped.length} 条失败`);
     else toastSuccess(text);
   }

@@ -67,7 +67,7 @@ export function ExportButtons({ items, filtered, selection, actions, onCloseScre
           {selected.length > 0 && imagesEntry("选中", selected)}
           {imagesEntry("全部", items)}
           <p className="mt-1 border-t px-2 py-1.5 text-2xs text-gray-500">
-            CSV 每条命中拆一行，便于 Excel 筛选；JSON 含云端原始响应完整快照；图片按原文件复制不压缩。
+            CSV 每条命中拆一行，便于 Excel 筛选；JSON 含云端返回的全部内容；图片按原文件复制不压缩。
           </p>
         </div>
       </Menu>

@@ -36,7 +36,7 @@ function GridCard({ item, selection }: { item: InfringementResultItem; selection
       </div>
       <div className="flex gap-1 *:first:mr-auto">
         <ReviewText review={item.review} />
-        {item.fromCache && <Badge>缓存</Badge>}
+        {item.fromCache && <Badge>沿用</Badge>}
         {item.cloudCalled && <Badge>云审</Badge>}
       </div>
     </ResultTile>

@@ -88,7 +88,7 @@ function Headline({ item }: { item: InfringementResultItem }) {
       <ConclusionChip conclusion={item.conclusion} />
       <CoverageChip coverage={item.coverage} />
       <ExportGroupChip group={classifyExportGroup(item)} />
-      {item.fromCache && <Badge>缓存结果</Badge>}
+      {item.fromCache && <Badge>沿用上次结果</Badge>}
       {item.cloudCalled && !cloudFailureOf(item) && <Badge>已云审</Badge>}
       {item.review === "safe" ? (
         <Badge tone="success">人工判定误报 · 计入可上架</Badge>
