@@ -1,4 +1,6 @@
-import { type FakeHandlers, installFakeApi, toastsShown } from "@kit/fake-api";
+import { type FakeHandlers, installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { useRemoteStore } from "@renderer/stores/remote-store";
+import type { RemoteStatus } from "@shared/api";
 import { MAC_SECURITY_PREFS_URL } from "@shared/external-url";
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, describe, expect, it, vi } from "vitest";
@@ -10,6 +12,7 @@ afterEach(() => vi.restoreAllMocks());
 
 async function start(handlers: FakeHandlers = {}) {
   const api = installFakeApi(handlers);
+  useRemoteStore.setState({ status: remoteStatus("local") });
   await act(async () => render(<App />));
   const offer = (version: string, platform = "win32") =>
     act(() =>
@@ -108,4 +111,21 @@ describe("the trust guide", () => {
 
     expect(api.sent("app:open-external")).toEqual([{ url: MAC_SECURITY_PREFS_URL }]);
   });
+});
+
+it("opens no page until the host of the last run has answered, or the user waits no longer", async () => {
+  const { api } = await start({ "remote:disconnect": () => remoteStatus("local") });
+  const hasPages = () => screen.queryByRole("navigation") !== null;
+  const show = (status: RemoteStatus | null) => act(() => useRemoteStore.setState({ status }));
+  expect(hasPages()).toBe(true);
+
+  show(null);
+  expect(hasPages()).toBe(false);
+  show({ ...remoteStatus("disconnected"), serverInfo: null });
+  expect(hasPages()).toBe(false);
+  await press("不等了，用本机图库");
+  expect(api.sent("remote:disconnect")).toHaveLength(1);
+
+  show(remoteStatus("remote"));
+  expect(hasPages()).toBe(true);
 });

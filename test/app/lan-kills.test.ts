@@ -70,9 +70,11 @@ it("has its own library back after a kill at any step, with the host switched of
 
   for (const { userData, outcome } of visits) {
     const partner = await startApp({ userData });
-    const { mode } = await partner.request("remote:status");
+    await expect
+      .poll(() => partner.request("remote:status"), { message: outcome })
+      .toMatchObject({ mode: "local" });
     await partner.stop();
-    expect([mode, libraryIn(userData), backupFiles(userData)], outcome).toEqual(["local", own, []]);
+    expect([libraryIn(userData), backupFiles(userData)], outcome).toEqual([own, []]);
   }
   expect(visits.map(({ outcome }) => outcome)).toEqual([
     "connect: after writeFile local-data-backup.json.tmp",

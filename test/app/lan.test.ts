@@ -150,7 +150,7 @@ describe("a partner", () => {
 
     await partner.stop();
     const next = await startApp({ userData: partner.userData });
-    expect(await next.request("remote:status")).toMatchObject({ mode: "remote" });
+    await expect.poll(() => next.request("remote:status")).toMatchObject({ mode: "remote" });
     expect(await next.request("stores:list")).toHaveLength(2);
     await next.request("remote:disconnect");
     expect(await next.request("stores:list")).toEqual([]);

@@ -11,7 +11,7 @@ import { systemError, writeTree } from "@kit/tree";
 import { randomVector } from "@kit/vectors";
 import { ImportTask } from "@main/modules/import";
 import { encodeSnapshot } from "@main/server-host/encode-snapshot";
-import { assertLocalLibrary } from "@main/services/connection-state";
+import { assertLocalLibrary, status } from "@main/services/connection-state";
 import { dbService } from "@main/services/db";
 import { getLibraryGeneration } from "@main/services/library-generation";
 import { taskManager } from "@main/services/task";
@@ -49,6 +49,12 @@ async function restart(): Promise<void> {
   forgetConnectionState();
   recallHostCopy();
   await initRemoteConnection();
+}
+
+/** After a restart: the mode in which the machine ends up. */
+async function settledMode(): Promise<string> {
+  await expect.poll(() => status().mode).not.toBe("disconnected");
+  return status().mode;
 }
 
 function breakRules(sql: string): void {
@@ -201,10 +207,6 @@ it("keeps a backup that cannot be read, and lets nothing be archived that its re
   await restart();
   expect(assertLocalLibrary).toThrow("本机数据尚未恢复");
   expect(await request("remote:status")).toMatchObject(failed);
-  expect(testShell().events.at(-1)).toEqual({
-    channel: "remote:restore-failed",
-    payload: { error: expect.stringContaining("备份文件已损坏") },
-  });
   expect(await request("remote:backup-status")).toEqual({ available: true, savedAt: expect.any(String) });
 
   writeFileSync(pathOf(BACKUP), backup);
@@ -224,17 +226,14 @@ it("does not connect over what an older version has archived since its restore f
 });
 
 describe("the next start", () => {
-  it("connects again, once the tasks of the start-up have ended", async () => {
+  it("connects again", async () => {
     await connect();
     Object.assign(host.deps, hostLibrary("改名"));
-    const release = await occupyLane();
 
-    const starting = restart();
-    expect(assertLocalLibrary).toThrow();
-    await release();
-    await starting;
+    await restart();
+    expect(await request("remote:status")).toMatchObject({ mode: "disconnected", serverInfo: null });
 
-    expect([storeNames(), (await request("remote:status")).mode]).toEqual([["改名"], "remote"]);
+    expect([await settledMode(), storeNames()]).toEqual(["remote", ["改名"]]);
   });
 
   it("keeps the backup of a connection that an older version has made", async () => {
@@ -249,7 +248,7 @@ describe("the next start", () => {
     expect([wholeLibrary(), backupFiles()]).toEqual([own, []]);
   });
 
-  it("does not wait for a host whose answer never ends, and goes local when it is too slow", async () => {
+  it("lets the user leave a host whose answer never ends", async () => {
     await connect();
     const asked = gate();
     Object.assign(host.deps, {
@@ -260,8 +259,6 @@ describe("the next start", () => {
     });
 
     await restart();
-    expect((await request("remote:status")).mode).toBe("disconnected");
-
     await asked.opened;
     await request("remote:disconnect");
     expect([wholeLibrary(), (await request("remote:status")).mode]).toEqual([own, "local"]);
@@ -282,25 +279,47 @@ describe("the next start", () => {
     await connect();
     await occupyLane();
 
-    await restart();
     await request("remote:disconnect");
 
     expect([wholeLibrary(), (await request("remote:status")).mode]).toEqual([own, "local"]);
   });
 
-  it("restores when the host is away, and tells the first page that listens", async () => {
+  it("restores when the host is away, and opens no page before", async () => {
     await connect();
     await host.stop();
-    const notices = () => testShell().events.filter(({ channel }) => channel === "remote:restore-failed");
+    const modes: string[] = [];
+    vi.mocked(fs.writeFile).mockImplementationOnce(async () => void modes.push(status().mode));
 
     await restart();
-    expect([wholeLibrary(), backupFiles(), notices()]).toEqual([own, [], []]);
+    modes.push(await settledMode());
 
-    const error = "无法连接主机（检查地址与网络）";
-    expect(await request("remote:status")).toMatchObject({ mode: "local", error });
+    expect([wholeLibrary(), backupFiles(), modes]).toEqual([own, [], ["disconnected", "local"]]);
+    expect(status().error).toBe("上次连接的主机不可达，已切回本机模式：无法连接主机（检查地址与网络）");
     await restart();
-    await request("remote:status");
-    expect(notices()).toMatchObject([{ payload: { error } }]);
+    expect(status()).toMatchObject({ mode: "local", error: null });
+  });
+
+  it("shows nothing of a host that the user has left while its library came in", async () => {
+    await connect();
+    const [importing, goOn] = [gate(), gate()];
+    const findChanges = dbService.findSnapshotChanges.bind(dbService);
+    vi.spyOn(dbService, "findSnapshotChanges").mockImplementationOnce(async (tables) => {
+      importing.open();
+      await goOn.opened;
+      return findChanges(tables);
+    });
+    await restart();
+    await importing.opened;
+    const { length } = testShell().events;
+
+    const leaving = request("remote:disconnect");
+    goOn.open();
+    await leaving;
+
+    const modes = testShell()
+      .events.slice(length)
+      .map(({ payload }) => Object(payload).mode);
+    expect([wholeLibrary(), modes]).toEqual([own, ["local"]]);
   });
 
   it.each<[string, () => unknown]>([

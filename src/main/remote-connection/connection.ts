@@ -67,17 +67,17 @@ export function refreshSnapshot(): Promise<void> {
 export function disconnect(): Promise<RemoteStatus> {
   stopRemoteHealthCheck();
   return inTurn(async () => {
-    leave();
     try {
       await restoreOwnLibrary("断开连接恢复本机数据");
+      forgetConnection();
+      state.lastError = null;
     } catch (error) {
-      // The connection is gone all the same, and the pages would go on sending their requests to it.
       state.lastError = errorMessage(error);
-      announceStatus();
       throw error;
+    } finally {
+      leave();
     }
-    forgetConnection();
-    return announceStatus();
+    return status();
   });
 }
 
@@ -109,10 +109,15 @@ export function stopRemoteHealthCheck(): void {
   pulls = new AbortController();
 }
 
+/** For the shutdown. An exchange of the library that has begun is finished, and the host stays saved. */
+export async function closeRemoteConnection(): Promise<void> {
+  stopRemoteHealthCheck();
+  await lastTurn;
+}
+
 export function requireActive(): RemoteConnection {
   if (state.current) return state.current;
-  // The pages go on polling the host until they hear that the restore has ended.
-  throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到主机", { quietLog: state.snapshotActive });
+  throw new AppError("E_REMOTE_NOT_CONNECTED", "未连接到主机");
 }
 
 export function inTurn<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
@@ -145,10 +150,9 @@ async function reconnect(signal: AbortSignal): Promise<void> {
 
 /** The saved connection stays, so the next start tries the host again. */
 function fallBackToLocal(cause: string): void {
-  leave();
   state.lastError = `主机失联，已恢复本机数据：${cause}`;
   logWarn("MAIN", `[remote] 自动重连失败且已回滚本机数据，降级本机模式: ${cause}`);
-  announceStatus();
+  leave();
 }
 
 async function refresh(signal: AbortSignal): Promise<void> {
@@ -185,6 +189,8 @@ function importSnapshot(
       if (rollBack) await restoreAfterFailedImport(error);
       throw error;
     }
+    // Whoever has left the host meanwhile must not see its library come up.
+    signal.throwIfAborted();
   });
 }
 
@@ -194,7 +200,9 @@ function enter(host: RemoteConnection): void {
   startHealthCheck(reconnectNow);
 }
 
+/** Not before the restore has ended: a page that opens meanwhile would take the host's copy for the own library. */
 export function leave(): void {
   stopHealthCheck();
-  Object.assign(state, { current: null, disconnected: false, lastError: null });
+  Object.assign(state, { current: null, disconnected: false });
+  announceStatus();
 }

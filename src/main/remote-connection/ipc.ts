@@ -1,17 +1,17 @@
 import { ipcHandle } from "@main/ipc";
+import { status } from "@main/services/connection-state";
 import { backupStatus } from "./backup";
 import { connect, disconnect, reconnectNow, refreshSnapshot, restoreBackupManually } from "./connection";
 import { scanServers } from "./discovery";
 import { invokeRemote } from "./forwarding";
 import { downloadFiles } from "./host-files";
-import { statusForPage } from "./status-events";
 import { uploadBegin, uploadFile, uploadStatus } from "./uploads";
 
 export function registerRemoteIpc(): void {
   ipcHandle("remote:scan", scanServers);
   ipcHandle("remote:connect", connect);
   ipcHandle("remote:disconnect", disconnect);
-  ipcHandle("remote:status", statusForPage);
+  ipcHandle("remote:status", status);
   ipcHandle("remote:reconnect", reconnectNow);
   ipcHandle("remote:refresh-snapshot", refreshSnapshot);
   ipcHandle("remote:restore-backup", restoreBackupManually);

@@ -39,10 +39,8 @@ export async function pullSnapshot(host: RemoteConnection, signal: AbortSignal):
     });
 
   logInfo("MAIN", "[remote] 拉取快照中…");
-  const data = await fetchStableSnapshot(
-    get,
-    host.serverInfo.features.includes(LAN_FEATURES.snapshotGeneration),
-  );
+  const tellsGeneration = host.serverInfo?.features.includes(LAN_FEATURES.snapshotGeneration);
+  const data = await fetchStableSnapshot(get, tellsGeneration);
   const imageCount = data.tables.find(({ table }) => table === "images")?.rows?.length ?? 0;
   logInfo("MAIN", `[remote] 快照就绪：${imageCount} 张图片，${data.vectors.length} 个向量`);
   assertDimension(data.vectors);
@@ -50,7 +48,7 @@ export async function pullSnapshot(host: RemoteConnection, signal: AbortSignal):
 }
 
 /** Rows and vectors come in many requests, and fit together only if the library stood still meanwhile. */
-async function fetchStableSnapshot(get: Get, tellsGeneration: boolean): Promise<LibraryData> {
+async function fetchStableSnapshot(get: Get, tellsGeneration = false): Promise<LibraryData> {
   const generation = () => (tellsGeneration ? fetchGeneration(get) : null);
   for (let attempt = 1; attempt <= SNAPSHOT_MAX_ATTEMPTS; attempt++) {
     const before = await generation();

@@ -1,27 +1,10 @@
-import { once } from "node:events";
-import { setTimeout as sleep } from "node:timers/promises";
 import { connectionState as state } from "@main/services/connection-state";
 import { logError, logInfo, logWarn } from "@main/services/logger";
-import { taskManager } from "@main/services/task";
-import {
-  LAN_API_VERSION,
-  LAN_FEATURES_V2,
-  type LanHandshakeInfo,
-  type RemoteConnectParams,
-} from "@shared/api";
-import { errorCode, errorMessage } from "@shared/errors";
+import type { RemoteConnectParams } from "@shared/api";
+import { errorMessage } from "@shared/errors";
 import { hasSomethingToRestore, isRestorePending, removeUnfinishedBackup } from "./backup";
-import { inTurn, join, leave, restoreOwnLibrary, stopRemoteHealthCheck } from "./connection";
+import { inTurn, join, leave, restoreOwnLibrary } from "./connection";
 import { forgetConnection, savedConnection } from "./saved-connection";
-import { announceStatus, holdStartFailure } from "./status-events";
-
-const UNREACHED_HOST: LanHandshakeInfo = {
-  apiVersion: LAN_API_VERSION,
-  appVersion: "",
-  serverName: "",
-  features: [...LAN_FEATURES_V2],
-  libraryRoot: "",
-};
 
 /** For each occasion of a restore at start-up: its reason, and what the log says of either outcome. */
 const RESTORES = {
@@ -42,69 +25,34 @@ const RESTORES = {
   },
 } as const;
 
-/** A host on a good network has answered by then, and the window opens on its library. */
-const PATIENCE_MS = 2000;
-
-let resuming: Promise<void> | undefined;
-let isWindowDue = false;
-
 /** Takes up what the last run left: an unfinished restore, a connection, or a backup without one. */
 export async function initRemoteConnection(): Promise<void> {
-  isWindowDue = false;
   await removeUnfinishedBackup();
   const saved = savedConnection();
   if (isRestorePending()) {
     if (await tryRestore("pending")) forgetConnection();
   } else if (saved) {
-    resuming = resumeConnection(saved);
-    await Promise.race([resuming, sleep(PATIENCE_MS, undefined, { ref: false })]);
-    isWindowDue = true;
+    resumeConnection(saved);
   } else {
     await tryRestore("orphan");
   }
 }
 
-/** For the shutdown: a restore that has begun is finished, and a host that is being asked stays saved. */
-export async function closeRemoteConnection(): Promise<void> {
-  stopRemoteHealthCheck();
-  await resuming;
-}
-
-/** Until the host has answered, it counts as lost, and the pages show the copy of the last run. */
-function resumeConnection(saved: RemoteConnectParams): Promise<void> {
-  Object.assign(state, { current: { ...saved, serverInfo: UNREACHED_HOST }, disconnected: true });
-  return inTurn(async (signal) => {
+/** Until the host has answered, it counts as lost, and the window waits for it. */
+function resumeConnection(saved: RemoteConnectParams): void {
+  Object.assign(state, { current: { ...saved, serverInfo: null }, disconnected: true });
+  void inTurn(async (signal) => {
     try {
-      await joinWhenIdle(saved, signal);
+      await join(saved, signal);
     } catch (error) {
       // The user has left the host, or the program.
       if (signal.aborted) return;
-      leave();
-      state.lastError = errorMessage(error);
+      state.lastError = `上次连接的主机不可达，已切回本机模式：${errorMessage(error)}`;
       logWarn("MAIN", `[remote] 恢复连接失败（本机模式）: ${errorMessage(error)}`);
-      tellFailure(errorMessage(error));
       if (await tryRestore("hostAway")) forgetConnection();
-      announceStatus();
+      leave();
     }
   });
-}
-
-/** Earlier start-up steps may have begun tasks, which are no reason to give up the host. */
-async function joinWhenIdle(saved: RemoteConnectParams, signal: AbortSignal): Promise<void> {
-  signal.throwIfAborted();
-  await Promise.race([taskManager.waitForLane(), once(signal, "abort")]);
-  try {
-    await join(saved, signal);
-  } catch (error) {
-    if (errorCode(error) !== "E_TASK_RUNNING") throw error;
-    await joinWhenIdle(saved, signal);
-  }
-}
-
-/** An open page reloads when the connection ends, and then shows the last error. */
-function tellFailure(error: string): void {
-  if (isWindowDue) state.lastError = `上次连接的主机不可达，已切回本机模式：${error}`;
-  else holdStartFailure(error);
 }
 
 /** Whether the tables hold this machine's own library now. */
@@ -116,12 +64,9 @@ async function tryRestore(occasion: keyof typeof RESTORES): Promise<boolean> {
     logInfo("MAIN", `[remote] ${done}`);
     return true;
   } catch (error) {
+    // The window opens on an empty gallery, and the user must learn that the library is not lost.
     state.lastError = errorMessage(error);
     logError("MAIN", `[remote] ${failed}: ${errorMessage(error)}`);
-    // The window opens on an empty gallery, and the user must learn that the library is not lost.
-    tellFailure(errorMessage(error));
     return false;
-  } finally {
-    announceStatus();
   }
 }

@@ -24,8 +24,6 @@ export interface IpcEventMap {
   "remote:changed": RemoteStatus;
   /** The host's changes have arrived: pages reload their data. */
   "remote:snapshot-refreshed": undefined;
-  /** Reconnecting at start failed, and the machine is back in local mode. */
-  "remote:restore-failed": { error: string };
 
   "updater:found": {
     hasUpdate: boolean;

@@ -3,8 +3,8 @@
 import type { LanHandshakeInfo, RemoteConnectParams, RemoteStatus } from "@shared/api";
 
 export interface RemoteConnection extends RemoteConnectParams {
-  /** The last handshake. */
-  serverInfo: LanHandshakeInfo;
+  /** The last handshake. Null after a start, until the host of the last run has answered. */
+  serverInfo: LanHandshakeInfo | null;
 }
 
 interface ConnectionState {
@@ -44,5 +44,5 @@ export function isRemoteConnected(): boolean {
  */
 export function getRemoteLibraryRoot(): string | null {
   const { snapshotActive, current } = connectionState;
-  return snapshotActive ? (current?.serverInfo.libraryRoot ?? "") : null;
+  return snapshotActive ? (current?.serverInfo?.libraryRoot ?? "") : null;
 }

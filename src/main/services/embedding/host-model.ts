@@ -8,7 +8,7 @@ import type { VectorSpace } from "./spec-version";
 
 /** A partner compares what its own model makes with the host's vectors. An older host does not say what made them. */
 export async function assertModelFitsHost(): Promise<void> {
-  const hosts = connectionState.current?.serverInfo.vectorSpace;
+  const hosts = connectionState.current?.serverInfo?.vectorSpace;
   const refusal = hosts && refusalFor(hosts, await embeddingService.loadedSpace());
   if (refusal) throw new AppError("E_EMBED_UNAVAILABLE", refusal);
 }

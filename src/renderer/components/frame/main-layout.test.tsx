@@ -283,6 +283,19 @@ describe("on a partner machine", () => {
     expect(reload).toHaveBeenCalledOnce();
   });
 
+  it("the host of the last run is awaited without a reload, and missed with the reason", async () => {
+    const reload = vi.spyOn(window.location, "reload").mockReset().mockReturnValue();
+    await openWindow();
+    await setStatus({ ...remoteStatus("disconnected"), serverInfo: null });
+    await setStatus(remoteStatus("remote"));
+    expect(reload).not.toHaveBeenCalled();
+
+    useRemoteStore.setState({ status: null });
+    await setStatus({ ...remoteStatus("local"), error: "无法连接主机" });
+
+    expect(toastsShown()).toEqual(["error: 无法连接主机"]);
+  });
+
   it("the banner of a lost connection gives the reason and offers to reconnect", async () => {
     const api = await openWindow();
     api.handlers["remote:reconnect"] = () => Promise.reject(new Error("超时"));
