@@ -351,24 +351,37 @@ describe("the export", () => {
     },
   );
 
-  it("exports the edited boards also when their host has swept the session", async () => {
-    const first = testBoard({ srcPath: "/host/old/a.png" });
-    const sessions = [session([first]), session([{ ...first, srcPath: "/host/new/a.png" }], { id: "next" })];
-    const api = await openEditor([], { "convert:start-session": () => sessions.shift() }, { partner: true });
-    api.handlers["convert:update-session"] = ({ sessionId }) => {
-      if (sessionId === "s") throw new AppError("E_SESSION_NOT_FOUND", "会话不存在");
-    };
+  it.each(["E_SESSION_NOT_FOUND", "E_REMOTE_PATH_NOT_ALLOWED"] as const)(
+    "exports the edited boards, twice too, after their host has answered %s",
+    async (code) => {
+      const first = testBoard({ srcPath: "/host/old/a.png" });
+      const sessions = [
+        session([first]),
+        session([{ ...first, srcPath: "/host/new/a.png" }], { id: "next" }),
+      ];
+      const api = await openEditor(
+        [],
+        { "convert:start-session": () => sessions.shift() },
+        { partner: true },
+      );
+      api.handlers["convert:update-session"] = ({ sessionId }) => {
+        if (sessionId === "s") throw new AppError(code, "会话不存在");
+      };
 
-    await press("全选", "↻", "浏览…", "处理图片（1）", "开始处理");
+      await press("全选", "↻", "浏览…", "处理图片（1）", "开始处理");
 
-    expect(api.sent("convert:start-session").at(-1)).toMatchObject({
-      folder: "/host/stage",
-      customTarget: { width: 1000, height: 1000 },
-    });
-    const items = [{ id: first.id, srcPath: "/host/new/a.png", rotation: 45 }];
-    expect(api.sent("convert:update-session").at(-1)).toMatchObject({ sessionId: "next", items });
-    expect(api.sent("convert:export")).toMatchObject([{ sessionId: "next", itemIds: [first.id] }]);
-  });
+      expect(api.sent("convert:start-session").at(-1)).toMatchObject({
+        folder: "/host/stage",
+        customTarget: { width: 1000, height: 1000 },
+      });
+      const items = [{ id: first.id, srcPath: "/host/new/a.png", rotation: 45 }];
+      expect(api.sent("convert:update-session").at(-1)).toMatchObject({ sessionId: "next", items });
+      expect(api.sent("convert:export")).toMatchObject([{ sessionId: "next", itemIds: [first.id] }]);
+
+      await endTask(api, { status: "cancelled" });
+      expect(await boardsNow(api)).toMatchObject(items);
+    },
+  );
 });
 
 type Api = ReturnType<typeof installFakeApi>;

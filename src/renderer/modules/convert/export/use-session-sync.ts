@@ -7,18 +7,23 @@ import { useCallback, useEffect, useRef } from "react";
 
 /** The main process sweeps a session, and the copies of its images, after two hours without a request. */
 const RENEW_EVERY_MS = 3 * 60_000;
+/**
+ * This computer slept for a night, its host was out of reach, or the host has moved its library and with it the
+ * previews. The boards are all here still.
+ */
+const SOURCES_ARE_GONE = ["E_SESSION_NOT_FOUND", "E_REMOTE_PATH_NOT_ALLOWED"];
 
 /**
  * Keeps the session alive, and gives the function that hands over the edited boards before an export. It answers
  * the id of the session that holds them. `stage` copies the session's images again.
  */
 export function useSessionSync(session: ConvertSession, stage: () => Promise<string>) {
-  const sessionId = useRef(session.id);
+  const opened = useRef(session);
   const synced = useRef(session.items);
   const renewal = useRef<Promise<unknown>>(undefined);
 
   const update = useCallback(
-    () => invoke("convert:update-session", { sessionId: sessionId.current, items: synced.current }),
+    () => invoke("convert:update-session", { sessionId: opened.current.id, items: synced.current }),
     [],
   );
 
@@ -26,7 +31,7 @@ export function useSessionSync(session: ConvertSession, stage: () => Promise<str
     // A host can be reached only by an update. An export that still waits in its lane reads the session
     // later, so the update repeats the boards that it was given, never the ones edited since.
     const renew = () =>
-      isPartnerMachine() ? update() : invoke("convert:session", { sessionId: sessionId.current });
+      isPartnerMachine() ? update() : invoke("convert:session", { sessionId: opened.current.id });
     const timer = setInterval(() => {
       renewal.current = Promise.allSettled([renewal.current, renew()]).then(() => {});
     }, RENEW_EVERY_MS);
@@ -34,21 +39,19 @@ export function useSessionSync(session: ConvertSession, stage: () => Promise<str
   }, [update]);
 
   return async (items: BoardItem[]): Promise<string> => {
-    synced.current = items;
+    synced.current = onSourcesOf(opened.current, items, session);
     // A renewal that arrived after this update would bring the older boards back.
     await renewal.current;
     try {
       await update();
     } catch (error) {
-      if (errorCode(error) !== "E_SESSION_NOT_FOUND") throw error;
-      // This computer slept for a night, or its host was out of reach. The boards are all here still.
-      toastInfo("离开太久，正在重新准备图片…");
-      const next = await openAgain(session, await stage());
-      sessionId.current = next.id;
-      synced.current = onSourcesOf(next, items, session);
+      if (!SOURCES_ARE_GONE.includes(errorCode(error))) throw error;
+      toastInfo("正在重新准备图片…");
+      opened.current = await openAgain(session, await stage());
+      synced.current = onSourcesOf(opened.current, items, session);
       await update();
     }
-    return sessionId.current;
+    return opened.current.id;
   };
 }
 
