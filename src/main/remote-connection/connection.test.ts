@@ -172,6 +172,19 @@ it("keeps the copy when a refresh cannot be imported, and goes local when a reco
   expect([storeNames(), getRemoteLibraryRoot()]).toEqual([["本机"], null]);
 });
 
+it("connects anew when the host has moved its library", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  await request("remote:connect", address);
+  Object.assign(deps, hostLibrary("搬家后"), { getLibraryRoot: () => "/host/new" });
+
+  vi.advanceTimersByTime(15_000);
+
+  await expect.poll(getRemoteLibraryRoot).toBe("/host/new");
+  expect([storeNames(), modesAnnounced()]).toEqual([["搬家后"], ["remote", "remote"]]);
+});
+
 it("counts the host as lost after three failed checks, and reconnects when it answers again", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -36,7 +36,7 @@ export async function assertOtherMachine({ baseUrl }: RemoteConnectParams): Prom
 }
 
 /** The host does not look at the token here: a wrong one is first refused by the pull. */
-export async function handshake(host: RemoteConnectParams, signal: AbortSignal): Promise<LanHandshakeInfo> {
+export async function handshake(host: RemoteConnectParams, signal?: AbortSignal): Promise<LanHandshakeInfo> {
   const request = { query: { version: LAN_API_VERSION }, idleLimitMs: PROBE_LIMIT_MS, signal };
   const response = await askHost(host, `${LAN_API_PREFIX}/handshake`, request).catch(() => {
     throw new AppError("E_REMOTE_UNREACHABLE", "无法连接主机（检查地址与网络）");

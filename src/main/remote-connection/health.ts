@@ -1,5 +1,6 @@
-import { connectionState as state } from "@main/services/connection-state";
+import { type RemoteConnection, connectionState as state } from "@main/services/connection-state";
 import { LAN_API_PREFIX } from "@shared/api";
+import { handshake } from "./handshake";
 import { askHost, isSuccess, PROBE_LIMIT_MS } from "./host-client";
 import { announceStatus } from "./status-events";
 
@@ -9,11 +10,11 @@ const HEALTH_CHECK_MAX_FAILURES = 3;
 let healthFailures = 0;
 let timer: NodeJS.Timeout | undefined;
 
-/** `onHostIsBack` is called whenever a lost host answers. */
-export function startHealthCheck(onHostIsBack: () => unknown): void {
+/** `reconnect` is called whenever a lost host answers, or one that has moved its library. */
+export function startHealthCheck(reconnect: () => unknown): void {
   stopHealthCheck();
   healthFailures = 0;
-  timer = setInterval(() => checkHealth(onHostIsBack), HEALTH_CHECK_INTERVAL_MS).unref();
+  timer = setInterval(() => checkHealth(reconnect), HEALTH_CHECK_INTERVAL_MS).unref();
 }
 
 export function stopHealthCheck(): void {
@@ -28,7 +29,7 @@ export function countFailure(): void {
   announceStatus();
 }
 
-async function checkHealth(onHostIsBack: () => unknown): Promise<void> {
+async function checkHealth(reconnect: () => unknown): Promise<void> {
   const host = state.current;
   if (!host) return;
   const isHealthy = await askHost(host, `${LAN_API_PREFIX}/health`, { idleLimitMs: PROBE_LIMIT_MS }).then(
@@ -39,5 +40,11 @@ async function checkHealth(onHostIsBack: () => unknown): Promise<void> {
   if (!isHealthy) return countFailure();
 
   healthFailures = 0;
-  if (state.disconnected) onHostIsBack();
+  if (state.disconnected || (await hasMovedLibrary(host))) reconnect();
+}
+
+/** The files that this machine asks for would go on to name the former folder. */
+async function hasMovedLibrary(host: RemoteConnection): Promise<boolean> {
+  const serverInfo = await handshake(host).catch(() => null);
+  return serverInfo !== null && serverInfo.libraryRoot !== host.serverInfo?.libraryRoot;
 }

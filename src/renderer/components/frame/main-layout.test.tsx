@@ -271,15 +271,20 @@ describe("on a partner machine", () => {
     expect(draftOf("convert")).not.toBe(boards);
   });
 
-  it("unsaved work is not carried over to another library of the host", async () => {
+  it("a library that the host has moved is loaded anew, though not under unsaved work", async () => {
     const reload = vi.spyOn(window.location, "reload").mockReset().mockReturnValue();
     await openWindow("#/convert");
+    const { serverInfo, ...host } = remoteStatus("remote");
+    const moveTo = (libraryRoot: string) =>
+      setStatus({ ...host, serverInfo: { ...serverInfo!, libraryRoot } });
+    await moveTo("E:\\图库");
+
     setPageDirty("convert", true);
-    const back = remoteStatus("remote");
+    await moveTo("F:\\图库");
+    expect(reload).not.toHaveBeenCalled();
 
-    await setStatus(remoteStatus("disconnected"));
-    await setStatus({ ...back, serverInfo: { ...back.serverInfo!, libraryRoot: "/other" } });
-
+    setPageDirty("convert", false);
+    await moveTo("G:\\图库");
     expect(reload).toHaveBeenCalledOnce();
   });
 

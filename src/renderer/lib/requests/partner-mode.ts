@@ -49,19 +49,19 @@ function followHost(before: RemoteStatus | null, now: RemoteStatus | null): void
   } else if (!before && !isPartnerMachine(now) && now?.error) {
     // The window has just been opened, or reloaded as above.
     toastError(now.error);
-  } else if (before?.serverInfo && before.mode === "disconnected" && now?.mode === "remote") {
-    resumeWithHost(now, before.serverInfo.libraryRoot === now.serverInfo?.libraryRoot);
+  } else if (before?.serverInfo && now?.mode === "remote") {
+    const hasMoved = before.serverInfo.libraryRoot !== now.serverInfo?.libraryRoot;
+    if (before.mode === "disconnected" || hasMoved) resumeWithHost(now);
   }
 }
 
-/** Work cannot be carried over to another library, where its ids would name other records. */
-function resumeWithHost({ baseUrl }: RemoteStatus, isSameLibrary: boolean): void {
+function resumeWithHost({ baseUrl }: RemoteStatus): void {
   const notice = `已重新连接到主机 ${baseUrl ?? ""}`;
-  if (isSameLibrary && hasUnsavedWork()) {
+  if (hasUnsavedWork()) {
     isReloadOwed = true;
     toastSuccess(notice);
   } else {
-    sessionStorage.setItem(NOTICE_AFTER_RELOAD_KEY, isSameLibrary ? notice : `${notice}（主机已更换图库）`);
+    sessionStorage.setItem(NOTICE_AFTER_RELOAD_KEY, notice);
     reloadWindow();
   }
 }
