@@ -1,6 +1,6 @@
 import { inBatches } from "@main/lib/in-batches";
 import { workAhead } from "@main/lib/work-ahead";
-import { CloudSilentError } from "@main/services/cloud";
+import { CloudGivenUpError } from "@main/services/cloud";
 import { embeddingService, isSameSpace, type VectorSpace } from "@main/services/embedding";
 import type { TaskContext } from "@main/services/task";
 import { errorMessage } from "@shared/errors";
@@ -100,7 +100,7 @@ async function embedBatch(batch: FileMeta[], digests: Digests, ctx: TaskContext)
   const failed: FileFailure[] = [];
   for (const [index, outcome] of settled.entries()) {
     if (outcome.status === "fulfilled") continue;
-    if (outcome.reason instanceof CloudSilentError) throw outcome.reason;
+    if (outcome.reason instanceof CloudGivenUpError) throw outcome.reason;
     failed.push({ file: batch[index]?.filename ?? "", error: `无法比对：${errorMessage(outcome.reason)}` });
   }
   return { vectors, failed };

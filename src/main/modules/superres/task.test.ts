@@ -2,12 +2,14 @@ import { join } from "node:path";
 import { openTestDb } from "@kit/db";
 import { BLACK_LETTERING, makeDesign, WHITE_LETTERING } from "@kit/designs";
 import { fillDiskDuringNextWrite } from "@kit/full-disk";
-import { makeImage, pixelAt } from "@kit/images";
+import { startHttpServer } from "@kit/http-server";
+import { makeImage, makeImages, pixelAt } from "@kit/images";
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
 import { useToolModel } from "@kit/tool-models";
 import { listFiles, writeTree } from "@kit/tree";
+import { settingsService } from "@main/services/settings";
 import { superResService } from "@main/services/superres";
 import type { SuperResParams } from "@shared/types";
 import sharp from "sharp";
@@ -85,6 +87,29 @@ it("enlarges nothing more once the disk is full", async () => {
     { file: "2.png", error: expect.stringContaining("没有处理") },
   ]);
   expect(listFiles(outputDir)).toEqual([]);
+});
+
+it.each([
+  ["has run out of money", () => new Response("Arrears", { status: 402 })],
+  ["answers what is no picture", () => Response.json({ image: btoa("oops") })],
+])("keeps what a cloud has enlarged, and sends it little more once it %s", async (_, refuse) => {
+  let sent = 0;
+  const { origin } = await startHttpServer(({ body }) =>
+    ++sent > 2 ? refuse() : Response.json({ image: JSON.parse(body).image }),
+  );
+  const account = { apiKey: "sk-1", apiSecret: "", apiEndpoint: origin, modelName: "" };
+  settingsService.update({
+    superresProvider: "custom-http",
+    superresCloudConfigs: { ...settingsService.getAll().superresCloudConfigs, "custom-http": account },
+  });
+  await superResService.reload();
+  const outputDir = tempDir();
+
+  const { succeeded, failed } = await runTask(task({ paths: await makeImages(tempDir(), 20), outputDir }));
+
+  expect([succeeded, listFiles(outputDir).length, failed.length]).toEqual([2, 2, 18]);
+  expect(failed.at(-1)?.error).toContain("已停止发送");
+  expect(sent).toBeLessThan(10);
 });
 
 it("fails as a whole without a model", async () => {

@@ -1,11 +1,4 @@
 export { type CloudAccess, withoutSecrets, wordNetworkError } from "./access";
 export { parseAnswer } from "./answer";
-export {
-  askCloud,
-  type CloudReply,
-  type CloudRequest,
-  CloudSilentError,
-  type Fetch,
-  isBusy,
-  waitInTask,
-} from "./request";
+export { CloudGivenUpError, FailureLimit, PictureRefusedError, refusal } from "./failure-limit";
+export { askCloud, type CloudReply, type CloudRequest, type Fetch, isBusy, waitInTask } from "./request";

@@ -6,12 +6,15 @@ import { askCloud, type CloudRequest } from "./request";
 const waits = vi.hoisted((): number[] => []);
 vi.mock("node:timers/promises", () => ({ setTimeout: async (ms: number) => void waits.push(ms) }));
 
+const NO_LINE = -1;
+
 /** Answers with these statuses in turn, the last one for ever; 0 is no answer at all. */
 function service(...statuses: number[]) {
   const requests: RequestInit[] = [];
   const fetch = async (_url: string, init: RequestInit) => {
     requests.push(init);
     const status = (statuses.length > 1 ? statuses.shift() : statuses[0]) ?? 0;
+    if (status === NO_LINE) throw new TypeError("fetch failed");
     return status === 0 ? silence(init.signal!) : new Response("said", { status });
   };
   const ask = (options: Partial<CloudRequest> = {}) =>
@@ -51,15 +54,25 @@ it("collects what is paid for over a failing network", async () => {
   expect(await runWithSignal(task, () => ask({ isPaidFor: true }))).toMatchObject({ status: 200 });
 });
 
-it("waits three times in a task for a silent service, and no longer", async () => {
-  const { ask, requests } = service(0);
+it("waits for a line that was there before in the task, and for no other", async () => {
+  const { ask } = service(NO_LINE, 200, NO_LINE, NO_LINE, 200);
 
   await runWithSignal(new AbortController().signal, async () => {
-    for (let picture = 0; picture < 3; picture++) await expect(ask()).rejects.toThrow("请求超时（0.01 秒）");
-    await expect(ask()).rejects.toThrow("连续几次没有回应");
+    await expect(ask()).rejects.toThrow("fetch failed");
+    expect([await ask(), await ask()]).toMatchObject([{ status: 200 }, { status: 200 }]);
   });
+});
 
-  expect(requests).toHaveLength(3);
+it("waits a minute for a line that stays away, and not once more for each picture", async () => {
+  const { ask, requests } = service(200, NO_LINE);
+
+  await runWithSignal(new AbortController().signal, async () => {
+    await ask();
+    await expect(ask()).rejects.toThrow("fetch failed");
+    const attempts = requests.length;
+    await expect(ask()).rejects.toThrow("fetch failed");
+    expect([attempts > 4, requests.length]).toEqual([true, attempts + 1]);
+  });
 });
 
 it("blames a key that can't be sent, and not the service", async () => {

@@ -1,3 +1,4 @@
+import { runWithSignal } from "@main/services/task";
 import { expect, it, vi } from "vitest";
 import { AliyunGreenClient } from "./client";
 import { cloudToFindings, mapCloudLabel, toModerationResult } from "./findings";
@@ -144,6 +145,32 @@ it.each<[string, () => (Response | Error)[]]>([
   ["OSS 直传失败 HTTP 403：signed ***", () => [answer(CREDENTIAL), refusal(), refusal()]],
 ])("fails with %s", async (message, replies) => {
   await expect(moderate(replies())).rejects.toThrow(message);
+});
+
+it.each<[string, (action: string | null) => Response, number]>([
+  ["a refused key", () => new Response("", { status: 404 }), 3],
+  [
+    "pictures that the service can't take",
+    (action) => {
+      if (action === "ImageModeration") return Response.json({ Code: 480, Msg: "DOWNLOAD_FAILED" });
+      return action ? answer(CREDENTIAL) : new Response();
+    },
+    15,
+  ],
+])("with %s sends no more of five pictures than may help", async (_, reply, requestCount) => {
+  const fetch = vi.fn(async (_url: string, { headers }: RequestInit) =>
+    reply(new Headers(headers).get("x-acs-action")),
+  );
+  const client = new AliyunGreenClient(CONFIG, fetch);
+
+  await runWithSignal(new AbortController().signal, async () => {
+    for (const picture of "12345") {
+      const file = { bytes: Buffer.from(picture), extension: ".png" };
+      await expect(client.moderateLocalFile(file, ["a"])).rejects.toThrow();
+    }
+  });
+
+  expect(fetch).toHaveBeenCalledTimes(requestCount);
 });
 
 it.each([

@@ -27,11 +27,7 @@ export interface Answer {
 }
 
 /** The call has succeeded and is paid for, and still there is no vector in its answer. */
-export class UnusableAnswerError extends Error {
-  constructor(said: string) {
-    super(`${said}；已停止调用，以免继续计费，请到「设置 → 智能功能」换一家服务`);
-  }
-}
+export class UnusableAnswerError extends Error {}
 
 const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
   volcengine: {

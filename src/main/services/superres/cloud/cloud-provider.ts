@@ -1,10 +1,10 @@
 import { FULL_COLOUR, openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
-import { type CloudAccess, withoutSecrets } from "@main/services/cloud";
+import { type CloudAccess, FailureLimit, withoutSecrets } from "@main/services/cloud";
 import { throwIfCancelled } from "@main/services/task";
 import { SUPERRES_CLOUD_ENDPOINTS, SUPERRES_CLOUD_MODELS } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
-import type { SuperResCloudProvider, SuperResMode, SuperResScale } from "@shared/types";
+import type { PixelSize, SuperResCloudProvider, SuperResMode, SuperResScale } from "@shared/types";
 import { finishUpscale } from "../finish";
 import type { SuperResProvider } from "../provider";
 import { spreadColours } from "../spread-colours";
@@ -65,6 +65,7 @@ export class CloudSuperResProvider implements SuperResProvider {
   private readonly provider: SuperResCloudProvider;
   private readonly access: CloudAccess;
   private readonly modelName: string;
+  private readonly failureLimit = new FailureLimit();
 
   constructor({ provider, apiKey, apiSecret = "", endpoint = "", modelName = "" }: CloudSuperResOptions) {
     // An older version may have stored a provider that is no longer offered.
@@ -101,15 +102,13 @@ export class CloudSuperResProvider implements SuperResProvider {
     shouldCancel?: () => boolean,
   ): Promise<Buffer> {
     throwIfCancelled(shouldCancel);
+    this.failureLimit.throwIfReached();
     // Decoded first: a damaged file should fail before it is paid for.
     const input = await toRaster(openOwnPicture(buf));
     const { access, modelName } = this;
     const image = await plainForm(buf, input);
-    const answer = await this.call({ access, modelName, image, scale });
-    const enlarged = await toRaster(sharp(answer).removeAlpha());
-    if (enlarged.width < input.width || enlarged.height < input.height) {
-      throw new Error(`云端返回的图片只有 ${enlarged.width}×${enlarged.height}，比原图还小，没有放大`);
-    }
+    const job = { access, modelName, image, scale };
+    const enlarged = await this.failureLimit.run(async () => readAnswer(await this.call(job), input));
     return finishUpscale(enlarged, input, scale, mode);
   }
 
@@ -123,6 +122,16 @@ export class CloudSuperResProvider implements SuperResProvider {
       throw message === errorMessage(error) ? error : new Error(message);
     }
   }
+}
+
+async function readAnswer(answer: Buffer, input: PixelSize): Promise<Raster> {
+  const enlarged = await toRaster(sharp(answer).removeAlpha()).catch((error) => {
+    throw new Error(`云端返回的图片无法使用：${errorMessage(error)}`);
+  });
+  if (enlarged.width < input.width || enlarged.height < input.height) {
+    throw new Error(`云端返回的图片只有 ${enlarged.width}×${enlarged.height}，比原图还小，没有放大`);
+  }
+  return enlarged;
 }
 
 /**

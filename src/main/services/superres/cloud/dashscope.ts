@@ -1,7 +1,14 @@
 // Alibaba's service takes the picture as a task, which is then asked for its state until it has ended.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import { type CloudAccess, isBusy, parseAnswer, waitInTask } from "@main/services/cloud";
+import {
+  type CloudAccess,
+  isBusy,
+  PictureRefusedError,
+  parseAnswer,
+  refusal,
+  waitInTask,
+} from "@main/services/cloud";
 import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 
 const POLL_INTERVAL_MS = 2000;
@@ -45,7 +52,8 @@ async function createTask({ access, modelName, image }: CloudJob): Promise<strin
     prepare: () => ({ method: "POST", headers, body }),
   });
   if (!answer.ok) {
-    throw new Error(`DashScope 创建任务失败 (HTTP ${answer.status}): ${quote(answer.body, 200, access)}`);
+    const said = quote(answer.body, 200, access);
+    throw refusal(answer, `DashScope 创建任务失败 (HTTP ${answer.status}): ${said}`);
   }
   const taskId = textAt(parseAnswer(answer.body), "output.task_id");
   if (!taskId) throw new Error(`DashScope 创建任务响应异常: ${quote(answer.body, 300, access)}`);
@@ -76,7 +84,7 @@ async function queryTask(taskId: string, access: CloudAccess): Promise<string | 
     }
     case "FAILED":
     case "CANCELED":
-      throw new Error(`DashScope 任务失败: ${quote(field("message") ?? body, 200, access)}`);
+      throw new PictureRefusedError(`DashScope 任务失败: ${quote(field("message") ?? body, 200, access)}`);
     case "UNKNOWN":
       throw new Error(`DashScope 任务状态异常: ${quote(body, 300, access)}`);
     default:

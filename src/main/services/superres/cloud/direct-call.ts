@@ -1,7 +1,7 @@
 // The two services that answer the picture in the call that sends it.
 
 import { jsonWithBase64 } from "@main/lib/base64-json";
-import { type CloudAccess, type CloudReply, parseAnswer } from "@main/services/cloud";
+import { type CloudAccess, type CloudReply, parseAnswer, refusal } from "@main/services/cloud";
 import { type CloudJob, dataUriPrefix, decodeImageRef, quote, send, textAt } from "./http";
 import { signVolcV4 } from "./volcengine-signature";
 
@@ -67,15 +67,14 @@ export async function callCustomEndpoint({ access, image, scale }: CloudJob): Pr
   return readImage(await send({ url: access.endpoint, prepare }), access);
 }
 
-async function readImage(
-  { ok, status, contentType, body }: CloudReply,
-  access: CloudAccess,
-): Promise<Buffer> {
+async function readImage(reply: CloudReply, access: CloudAccess): Promise<Buffer> {
+  const { ok, status, contentType, body } = reply;
   if (ok && contentType.includes("image/")) return body;
   const text = body.toString();
   if (!ok) {
     const known = KNOWN_REFUSALS.find(({ sign }) => sign.test(text));
-    throw new Error(known?.message ?? `云端放大 API 错误 (HTTP ${status}): ${quote(text, 200, access)}`);
+    const message = `云端放大 API 错误 (HTTP ${status}): ${quote(text, 200, access)}`;
+    throw refusal(reply, known?.message ?? message);
   }
 
   const json = parseAnswer(text) as { code?: unknown } | null;
