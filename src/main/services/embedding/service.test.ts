@@ -2,12 +2,14 @@ import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterTest } from "@kit/cleanup";
 import { openTestDb } from "@kit/db";
+import { cloudAnswers } from "@kit/embedding-cloud";
 import { makeImage, makeImages, makeNearCopy } from "@kit/images";
 import { loggedMessages } from "@kit/log";
 import { byteVocabulary, installTinyModel, waiveDigest } from "@kit/models";
 import { constant, imageTower, ints, model, node, textTower, value } from "@kit/onnx";
 import { gate } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { vectorAt } from "@kit/vectors";
 import { cosineSimilarity } from "@main/modules/dedupe/rules";
 import { settingsService } from "@main/services/settings";
 import { getEmbeddingModelSpec } from "@shared/constants";
@@ -167,7 +169,7 @@ describe("changing the model", () => {
     const answer = gate();
     const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => {
       await answer.opened;
-      return Response.json({ output: { embeddings: [{ embedding: [1] }] } });
+      return cloudAnswers.aliyun([...vectorAt(1)]);
     });
     settingsService.update(cloud("aliyun", { apiKey: "key" }));
     await service.init();
@@ -177,7 +179,7 @@ describe("changing the model", () => {
     await service.reload();
 
     answer.open();
-    expect(await embedding).toEqual(Float32Array.of(1));
+    expect(await embedding).toEqual(vectorAt(1));
   });
 
   it("gives the new model what still waits for a silent cloud", async () => {

@@ -108,6 +108,7 @@ it.each<[EmbeddingCloudProvider, Response, string]>([
   ["aliyun", Response.json({ output: {} }), '阿里云 API 返回异常: {"output":{}}'],
   ["volcengine", cloudAnswers.volcengine([]), "火山 API 没有返回识别结果"],
   ["tencent", cloudAnswers.tencent([{ Embedding: ANSWERED }]), "腾讯云 API 没有返回识别结果"],
+  ["volcengine", cloudAnswers.volcengine(Array(2048).fill(1)), "火山的识别结果与图库不兼容"],
 ])("pays %s for one answer that is of no use, and for no other", async (provider, answer, said) => {
   const { cloud, requests } = await connect(provider, () => answer);
 
@@ -140,8 +141,8 @@ it.each<[string, Partial<CloudApiProviderOptions>, number]>([
 });
 
 it("leaves a zero vector as it is", async () => {
-  const { cloud } = await connect("aliyun", () => cloudAnswers.aliyun([0, 0]));
-  expect(await cloud.embedImage(PNG)).toEqual(Float32Array.of(0, 0));
+  const { cloud } = await connect("aliyun", () => cloudAnswers.aliyun(Array(512).fill(0)));
+  expect(await cloud.embedImage(PNG)).toEqual(new Float32Array(512));
 });
 
 it("gives up on a vendor that never answers", async () => {

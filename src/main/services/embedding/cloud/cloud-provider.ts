@@ -136,7 +136,10 @@ export class CloudApiProvider implements EmbeddingProvider<Buffer>, TextEmbedder
       throw refusal(reply, `${this.vendor.name} API 错误 (${reply.status}): ${detail}`);
     }
     const answer = (parseAnswer(reply.body) ?? {}) as Answer;
-    return l2Normalize(Float32Array.from(this.vendor.readVector(answer)));
+    const vector = this.vendor.readVector(answer);
+    if (vector.length !== this.dim)
+      throw new UnusableAnswerError(`${this.vendor.name}的识别结果与图库不兼容`);
+    return l2Normalize(Float32Array.from(vector));
   }
 
   private async prepare(body: string | Blob): Promise<RequestInit> {

@@ -26,7 +26,7 @@ export interface Answer {
   Response?: { Data?: unknown; Error?: { Message?: string } };
 }
 
-/** The call has succeeded and is paid for, and still there is no vector in its answer. */
+/** The call has succeeded and is paid for, and still its answer holds no vector that the library can store. */
 export class UnusableAnswerError extends Error {}
 
 const VENDORS: Record<EmbeddingCloudProvider, Vendor> = {
