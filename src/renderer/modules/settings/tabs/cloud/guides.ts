@@ -61,7 +61,7 @@ export const CLOUD_GUIDES: Record<string, CloudGuideEntry> = {
     title: "如何拿到阿里云万相密钥",
     steps: [
       "登录「阿里云百炼」平台。",
-      "在「模型广场」找到「万相 · 图像超分 / 图像编辑」并开通。",
+      "在「模型广场」找到「万相-通用图像编辑」并开通，高清放大用的就是它。",
       `在「API-KEY 管理」创建 API-KEY（${API_KEY_PREFIX} 开头），粘贴到上方并保存。`,
     ],
     ...MODEL_STUDIO,
