@@ -149,6 +149,22 @@ it("leaves the keys to the boards after a click on a choice, and paints nothing 
   expect([await expert.isChecked(), await canUndo()]).toEqual([true, true]);
   await page.keyboard.press("Control+z");
 
+  await page.getByRole("checkbox", { name: "压缩" }).click();
+  await page.keyboard.press("ArrowLeft");
+  expect(await canUndo()).toBe(true);
+  await page.keyboard.press("Control+z");
+
+  const format = page.getByLabel("格式");
+  for (const name of ["文件名模板", "格式"]) {
+    await page.getByLabel(name).focus();
+    await format.click();
+    for (const key of ["ArrowDown", "Enter", "ArrowUp"]) await page.keyboard.press(key, { delay: 50 });
+    expect([await format.inputValue(), await canUndo()]).toEqual(["png", true]);
+    await page.keyboard.press("Control+z");
+  }
+  await format.press("ArrowUp");
+  expect([await format.inputValue(), await canUndo()]).toEqual(["jpg", false]);
+
   // The picker is the browser's own window. Moved and then cancelled, it reports this.
   await color.evaluate((field: HTMLInputElement) => {
     for (const value of ["#ff0000", field.value]) {

@@ -1,3 +1,4 @@
+import { giveKeysBack } from "@renderer/lib/keyboard/give-keys-back";
 import { clsx } from "clsx";
 import type { ComponentProps } from "react";
 
@@ -14,7 +15,7 @@ export function Checkbox({ mixed = false, ...props }: ChoiceProps & { mixed?: bo
 
 /** Radios with the same `name` form a group that the arrow keys move through. */
 export function Radio(props: ChoiceProps) {
-  return <Choice type="radio" {...props} />;
+  return <Choice type="radio" onClick={giveKeysBack} {...props} />;
 }
 
 function Choice({ className, children, ...props }: ComponentProps<"input">) {

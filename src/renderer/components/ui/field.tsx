@@ -1,6 +1,7 @@
+import { submitsOnEnter } from "@renderer/lib/keyboard/give-keys-back";
 import { clsx } from "clsx";
 import { ChevronDown } from "lucide-react";
-import type { ComponentProps, ReactNode, WheelEvent } from "react";
+import type { ComponentProps, MouseEvent, ReactNode, WheelEvent } from "react";
 import { formInputCls, selectClsXs } from "./form-classes";
 
 interface FieldLook {
@@ -50,11 +51,23 @@ export function Select({ size, invalid, className, ...props }: FieldProps<"selec
       <select
         aria-invalid={invalid || undefined}
         className={clsx(formInputCls, "peer appearance-none truncate pr-7", size === "sm" && selectClsXs)}
+        onMouseDown={openWithoutFocus}
         {...props}
       />
       <ChevronDown className="pointer-events-none absolute right-2 size-3.5 text-gray-500 peer-disabled:opacity-50" />
     </span>
   );
+}
+
+/** Blurred after the choice only, a list that was closed without one would keep the arrow keys. */
+function openWithoutFocus(press: MouseEvent<HTMLSelectElement>): void {
+  const list = press.currentTarget;
+  if (press.button !== 0 || submitsOnEnter(list)) return;
+  // Takes the focus from the field that had it, as a click elsewhere does.
+  list.focus();
+  list.blur();
+  list.showPicker();
+  press.preventDefault();
 }
 
 interface FieldLabelProps {

@@ -1,3 +1,4 @@
+import { giveKeysBack } from "@renderer/lib/keyboard/give-keys-back";
 import { RadioGroup } from "radix-ui";
 import type { ReactNode } from "react";
 
@@ -7,8 +8,6 @@ interface SegmentedControlProps<Value extends string> {
   options: readonly { value: Value; label: ReactNode; title?: string; disabled?: boolean }[];
   value: Value;
   disabled?: boolean;
-  /** For a page that has its own use for the arrow keys. Reached with Tab, the control still takes them. */
-  blursOnClick?: boolean;
   onChange: (value: Value) => void;
 }
 
@@ -17,7 +16,6 @@ export function SegmentedControl<Value extends string>({
   options,
   value,
   disabled,
-  blursOnClick,
   onChange,
 }: SegmentedControlProps<Value>) {
   return (
@@ -35,8 +33,7 @@ export function SegmentedControl<Value extends string>({
           value={option.value}
           title={option.title}
           disabled={option.disabled}
-          // A click that a key has made counts no presses.
-          onClick={({ detail, currentTarget }) => blursOnClick && detail > 0 && currentTarget.blur()}
+          onClick={giveKeysBack}
           className="rounded px-2.5 text-xs font-medium whitespace-nowrap text-gray-400 transition-colors hover:text-gray-100 disabled:opacity-45 focus-visible:outline-offset-0 aria-checked:bg-accent-soft aria-checked:text-accent"
         >
           {option.label}

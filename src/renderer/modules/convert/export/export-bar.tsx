@@ -90,7 +90,6 @@ function BleedChoice({ target, bleed }: Pick<ExportBarProps, "target" | "bleed">
     <div className="flex items-center gap-1.5" title="本次导出的尺寸口径：成品图不含出血，含出血按四边外扩">
       <SegmentedControl
         label="尺寸口径"
-        blursOnClick
         options={BLEED_CHOICES}
         value={bleed.isIncluded ? "bleed" : "finished"}
         onChange={(choice) => bleed.setIncluded(choice === "bleed")}

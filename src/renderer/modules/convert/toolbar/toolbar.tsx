@@ -54,7 +54,6 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1 overflow-x-clip">
         <SegmentedControl
           label="工具栏模式"
-          blursOnClick
           options={MODES}
           value={tools.prefs.toolbarMode}
           onChange={(toolbarMode) => tools.setPrefs({ toolbarMode })}
