@@ -1,4 +1,4 @@
-import { runShortcut, type Shortcuts, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { runShortcut, type Shortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { Dialog as Primitive } from "radix-ui";
 import { Activity, type ComponentProps, useRef } from "react";
@@ -10,7 +10,7 @@ export interface ModalProps extends Omit<ComponentProps<"div">, "ref" | "title">
   /** Called for a click on the dimmed window, and for Escape unless `closeOnEscape` is false. */
   onClose: () => void;
   closeOnEscape?: boolean;
-  /** The keys of this layer. A component inside it may call `useShortcuts` instead. */
+  /** As for an `OwnLayer`. */
   shortcuts?: Shortcuts;
   zIndex?: number;
 }
@@ -26,7 +26,7 @@ export function Modal({
   open,
   onClose,
   closeOnEscape = true,
-  shortcuts = {},
+  shortcuts,
   zIndex = 50,
   dimmed = true,
   startsInField = false,
@@ -75,10 +75,7 @@ export function Modal({
           }}
           {...props}
         >
-          <OwnLayer>
-            <Keys shortcuts={shortcuts} />
-            {children}
-          </OwnLayer>
+          <OwnLayer shortcuts={shortcuts}>{children}</OwnLayer>
         </Primitive.Content>
       </Primitive.Root>
     </Activity>,
@@ -87,11 +84,6 @@ export function Modal({
 }
 
 export const ModalTitle = Primitive.Title;
-
-function Keys({ shortcuts }: { shortcuts: Shortcuts }) {
-  useShortcuts(shortcuts);
-  return null;
-}
 
 /** The answer may have removed the button that asked; a dialog below then takes the keyboard itself. */
 function returnFocus(opener: Element | null): void {

@@ -1,3 +1,4 @@
+import type { Shortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { usePageVisible } from "@renderer/lib/navigation/page-visibility";
 import { clsx } from "clsx";
 import { Popover as Primitive } from "radix-ui";
@@ -10,10 +11,20 @@ interface PopoverProps extends Primitive.PopoverContentProps {
   /** With `onOpenChange`, for a caller that opens the panel in further ways. */
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
+  /** As for an `OwnLayer`. */
+  shortcuts?: Shortcuts;
 }
 
 /** A panel beside a button, closed by Escape or a click elsewhere. It has the keyboard, and no padding of its own. */
-export function Popover({ trigger, open, onOpenChange, className, children, ...props }: PopoverProps) {
+export function Popover({
+  trigger,
+  open,
+  onOpenChange,
+  shortcuts,
+  className,
+  children,
+  ...props
+}: PopoverProps) {
   const [isOpenByItself, setOpenByItself] = useState(false);
   const isPageVisible = usePageVisible();
   const changeOpen = (next: boolean) => {
@@ -32,7 +43,7 @@ export function Popover({ trigger, open, onOpenChange, className, children, ...p
           className={clsx("floating z-150 animate-fade-in", className)}
           {...props}
         >
-          <OwnLayer>{children}</OwnLayer>
+          <OwnLayer shortcuts={shortcuts}>{children}</OwnLayer>
         </Primitive.Content>
       </Primitive.Portal>
     </Primitive.Root>

@@ -114,6 +114,22 @@ describe("the toolbar", () => {
     expect(api.sent("convert:export")).toMatchObject([{ format: "png" }]);
   });
 
+  it("undoes and redoes by key while the panel of shapes is open, and moves no board from there", async () => {
+    await openEditor([testBoard()]);
+    await press("全选", "专家", "形状", "圆形");
+    const [undo, circle] = [button("↶ 撤销"), button("圆形")];
+    const canUndoAfter = (key: string, shiftKey = false) => {
+      fireEvent.keyDown(circle, { key, shiftKey, ctrlKey: key === "z" });
+      return !undo.disabled;
+    };
+
+    expect([canUndoAfter("z"), canUndoAfter("ArrowLeft"), canUndoAfter("z", true)]).toEqual([
+      false,
+      false,
+      true,
+    ]);
+  });
+
   it("takes a template from its boards only once it is deleted, and then for good", async () => {
     const cut = testBoard({ id: "b", clipShape: { kind: "custom", templateId: 7 } });
     const api = await openEditor([testBoard(), cut], { "convert:template-delete": refuse });

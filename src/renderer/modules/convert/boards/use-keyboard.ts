@@ -1,6 +1,6 @@
-import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { type Shortcuts, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { type BoardLayout, CROP_RATIO } from "../card/geometry";
-import type { Boards } from "./use-boards";
+import type { BoardActions, Boards } from "./use-boards";
 
 export function useConvertKeyboard({ selected, actions }: Boards, { side, target }: BoardLayout): void {
   // About one pixel on the screen.
@@ -17,9 +17,7 @@ export function useConvertKeyboard({ selected, actions }: Boards, { side, target
   };
 
   useShortcuts({
-    "mod+z": actions.undo,
-    "mod+shift+z": actions.redo,
-    "mod+a": actions.selectAll,
+    ...commandKeys(actions),
     Escape: actions.selectNone,
     // No key removes a board.
     Delete: actions.selectNone,
@@ -29,4 +27,9 @@ export function useConvertKeyboard({ selected, actions }: Boards, { side, target
     ArrowUp: nudge(0, -1),
     ArrowDown: nudge(0, 1),
   });
+}
+
+/** A panel above the boards has these too, and the other keys to itself. */
+export function commandKeys({ undo, redo, selectAll }: BoardActions): Shortcuts {
+  return { "mod+z": undo, "mod+shift+z": redo, "mod+a": selectAll };
 }

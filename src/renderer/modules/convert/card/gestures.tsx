@@ -1,7 +1,6 @@
 // What a pressed button does on a board, from the press until it is released.
 
 import { OwnLayer } from "@renderer/components/ui";
-import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import type { BoardItem } from "@shared/types";
 import Konva from "konva";
 import { useRef, useState } from "react";
@@ -61,16 +60,7 @@ export function useGesture(image: Konva.Rect | null, { item, layout, onChange }:
 
 /** In a layer of its own, as no other key may change the boards under the hand. */
 export function EscapeKey({ onPress }: { onPress: () => void }) {
-  return (
-    <OwnLayer>
-      <Escape onPress={onPress} />
-    </OwnLayer>
-  );
-}
-
-function Escape({ onPress }: { onPress: () => void }) {
-  useShortcuts({ Escape: onPress });
-  return null;
+  return <OwnLayer shortcuts={{ Escape: onPress }} />;
 }
 
 interface SelectingProps extends Pick<EditHandlers, "onSelect"> {

@@ -1,6 +1,8 @@
 import { Button, Popover, Radio, Slider, TextField } from "@renderer/components/ui";
 import { MAX_CORNER_PERCENT } from "@shared/clip-shape";
 import { useState } from "react";
+import type { Boards } from "../boards/use-boards";
+import { commandKeys } from "../boards/use-keyboard";
 import { ToolButton } from "../toolbar/tool-button";
 import { ClipTemplatePanel } from "./clip-template-panel";
 import { OctagonPresets, RoundedRectPresets } from "./presets";
@@ -21,10 +23,13 @@ const NOTES = {
     "自定义模板：形状由模板透明区决定，无参数可调。在下方列表中切换模板；删除模板后已应用的画板回退为方形。",
 };
 
-export function ShapePopover({ shape, disabled }: { shape: ShapeTool; disabled: boolean }) {
+export function ShapePopover({ shape, boards }: { shape: ShapeTool; boards: Boards }) {
   const { kind, params } = shape;
   const trigger = (
-    <ToolButton title="裁剪框内部裁切形状（参数化异形需方形画布；自定义模板不受限）" disabled={disabled}>
+    <ToolButton
+      title="裁剪框内部裁切形状（参数化异形需方形画布；自定义模板不受限）"
+      disabled={boards.selected.size === 0}
+    >
       <ShapePickerIcon kind={kind} params={params} />
       形状
     </ToolButton>
@@ -33,6 +38,7 @@ export function ShapePopover({ shape, disabled }: { shape: ShapeTool; disabled: 
   return (
     <Popover
       trigger={trigger}
+      shortcuts={commandKeys(boards.actions)}
       className="flex max-h-(--radix-popover-content-available-height) w-88 flex-col gap-3 overflow-y-auto p-3 text-xs *:shrink-0"
       onEscapeKeyDown={(event) => {
         // In the name of a preset, Escape ends only the naming.

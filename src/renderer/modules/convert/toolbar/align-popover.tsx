@@ -4,6 +4,7 @@ import { Grid3x3 } from "lucide-react";
 import { useState } from "react";
 import { type Alignment, applyAlign } from "../boards/operations";
 import type { Boards } from "../boards/use-boards";
+import { commandKeys } from "../boards/use-keyboard";
 import { ToolButton } from "./tool-button";
 
 const ALIGNMENTS: Alignment[] = [-1, 0, 1];
@@ -22,7 +23,13 @@ export function AlignPopover({ boards, target }: { boards: Boards; target: Pixel
   );
 
   return (
-    <Popover trigger={trigger} open={open} onOpenChange={setOpen} className="grid grid-cols-3 gap-0.5 p-1.5">
+    <Popover
+      trigger={trigger}
+      open={open}
+      onOpenChange={setOpen}
+      shortcuts={commandKeys(boards.actions)}
+      className="grid grid-cols-3 gap-0.5 p-1.5"
+    >
       {ALIGNMENTS.flatMap((v) =>
         ALIGNMENTS.map((h) => <AlignButton key={`${h}:${v}`} h={h} v={v} onClick={() => align(h, v)} />),
       )}

@@ -68,7 +68,7 @@ export function ConvertToolbar(props: ConvertToolbarProps) {
         {isExpert && (
           <Group>
             <AlignPopover boards={boards} target={target} />
-            <ShapePopover shape={shape} disabled={disabled} />
+            <ShapePopover shape={shape} boards={boards} />
           </Group>
         )}
         <Group>
