@@ -110,7 +110,7 @@ describe("the review", () => {
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
     await type("Enter");
 
-    for (const key of ["Enter", "1"]) fireEvent.keyDown(document.body, { key, repeat: true });
+    for (const key of ["Enter", "1", "a"]) fireEvent.keyDown(document.body, { key, repeat: true });
 
     expect([review().reviewMode, review().history]).toEqual(["fullscreen", []]);
   });
@@ -185,6 +185,18 @@ describe("whatever would end a review", () => {
     await dropFile();
     await clickButtons("放弃并继续");
     expect([review().result, api.sent("import:scan-dropped").length]).toEqual([null, 1]);
+  });
+
+  it("does so no longer once decisions are made, though its scan was begun before them", async () => {
+    const scans = holdReplies();
+    await openPage({ "import:scan-dropped": scans.handler });
+    await runSelf(SERIES);
+
+    await dropFile();
+    await clickButtons("排除 b.png");
+    await scans.answer(0, { files: [{ path: "/in/c.png", filename: "c.png" }], skippedUnsupported: 0 });
+
+    expect(review().getExcludeList()).toEqual(["b.png"]);
   });
 
   it.each(["cancelled", "failed"] as const)("leaves it as it was when the run has %s", async (status) => {

@@ -42,7 +42,7 @@ export function SelfFullscreen({ group, position, goPrev, advance }: GroupViewPr
     .map((item, index) => [index + 1, unlessHeld(() => toggleDecision(id, item.id, "KEEP"))]);
   useShortcuts({
     ...Object.fromEntries(digitKeys),
-    a: keepAll,
+    a: unlessHeld(keepAll),
     Enter: unlessOnButton(confirm),
     ArrowLeft: goPrev,
     ArrowRight: advance,

@@ -1,4 +1,4 @@
-import { type Shortcuts, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { type Shortcuts, unlessHeld, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import type { MouseEvent } from "react";
 import { review } from "../store/review-store";
 import { enterFullscreen, useReviewNavigation } from "./use-review-navigation";
@@ -14,7 +14,7 @@ export const HISTORY_KEYS: Shortcuts = {
 export function useReviewKeyboard(enabled: boolean): void {
   const { currentGroup, goPrev, goNext } = useReviewNavigation();
   const open = () => currentGroup && enterFullscreen(currentGroup.id);
-  const keepAll = () => currentGroup && review().keepAll(currentGroup.id);
+  const keepAll = unlessHeld(() => currentGroup && review().keepAll(currentGroup.id));
 
   // A review has tick boxes but no text field, so no field has an undo of its own.
   useShortcuts(HISTORY_KEYS, { enabled, inFields: Object.keys(HISTORY_KEYS) });

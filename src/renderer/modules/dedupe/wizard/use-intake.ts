@@ -6,8 +6,8 @@ import { useChosenFiles } from "@renderer/stores/page-dirty-store";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { toastError } from "@renderer/stores/toast-store";
 import type { FileFailure, StageResult } from "@shared/types";
-import { useState } from "react";
-import { review } from "../store/review-store";
+import { useEffect, useState } from "react";
+import { review, useReviewStore } from "../store/review-store";
 import type { DecisionsGuard } from "./lost-decisions";
 
 /** The batch of new images, and the copy of it on which a run works. Any change to it ends its review. */
@@ -33,6 +33,12 @@ export function useIntake(isBusy: boolean, askFirst: DecisionsGuard["ask"]) {
       return undefined;
     },
   });
+
+  // Whoever decides while a scan is in flight goes on with this review: its end would clear that unasked.
+  const hasDecisions = useReviewStore(({ history }) => history.length > 0);
+  useEffect(() => {
+    if (hasDecisions) picker.invalidatePending();
+  }, [hasDecisions, picker.invalidatePending]);
 
   function startOver(folder: string): void {
     review().clear();
