@@ -35,7 +35,8 @@ export function useBatchTool<Summary>(options: BatchToolOptions) {
   const sources = useSources(options, task.isRunning);
   const [outputDir, chooseOutputDir] = useOutputDir(outputSetting);
 
-  async function start(submit: (batch: BatchParams) => Promise<{ taskId: string }>): Promise<void> {
+  /** `submit` may answer null to start nothing after all. */
+  async function start(submit: (batch: BatchParams) => Promise<{ taskId: string } | null>): Promise<void> {
     const batch = { paths: sources.items.map(({ path }) => path), outputDir, filenameTemplate: template };
     if (!(await task.start(() => submit(batch)))) return;
     setSummary(null);

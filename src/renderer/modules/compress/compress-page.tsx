@@ -13,7 +13,7 @@ import { NumberField } from "@renderer/components/ui";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { MIB } from "@shared/bytes";
 import { MIN_THRESHOLD_MB } from "@shared/constants";
-import type { CompressSummary } from "@shared/types";
+import type { BatchParams, CompressSummary } from "@shared/types";
 import { useState } from "react";
 import { CompressResults } from "./compress-results";
 import { possibleOutputs } from "./rules";
@@ -30,14 +30,16 @@ export function CompressPage() {
   const [isAsking, setAsking] = useState(false);
   const thresholdBytes = Math.round(threshold * MIB);
   const nameOutput: NameOutput = (input) => possibleOutputs(tool.template, input, thresholdBytes);
-  const start = () => tool.start((batch) => invoke("compress:run", { ...batch, thresholdBytes }));
+  const submit = (batch: BatchParams) => invoke("compress:run", { ...batch, thresholdBytes });
 
-  async function startUnlessReplacing(): Promise<void> {
+  /** The list is held from the click on, as during the run. */
+  async function submitUnlessReplacing(batch: BatchParams): Promise<{ taskId: string } | null> {
     const outputs = foretellOutputs(tool.sources.items, nameOutput);
     // A folder that cannot be read is the run's own business, which names the reason.
     const count = await invoke("fs:count-replaced", { outputDir: tool.outputDir, ...outputs }).catch(() => 0);
-    if (count > 0) setAsking(true);
-    else await start();
+    if (count === 0) return submit(batch);
+    setAsking(true);
+    return null;
   }
 
   return (
@@ -50,7 +52,7 @@ export function CompressPage() {
       dropMessage={tool.task.isRunning ? null : "松开鼠标添加图片（压缩）"}
       onDrop={tool.sources.picker.addFromDrop}
       bar={
-        <BatchBar tool={tool} placeholders="{name} {n}" onStart={startUnlessReplacing}>
+        <BatchBar tool={tool} placeholders="{name} {n}" onStart={() => tool.start(submitUnlessReplacing)}>
           <Parameter
             label="目标大小阈值"
             title="大于该值的图片被压缩到不超过该值，透明图保持透明；小于等于该值的原样保留"
@@ -79,7 +81,7 @@ export function CompressPage() {
         open={isAsking}
         parameters={`目标大小阈值：${threshold} MB`}
         nameOutput={nameOutput}
-        onStart={start}
+        onStart={() => tool.start(submit)}
         onClose={() => setAsking(false)}
       />
     </ToolPage>
