@@ -16,8 +16,7 @@ export function useReviewKeyboard(enabled: boolean): void {
   const open = () => currentGroup && enterFullscreen(currentGroup.id);
   const keepAll = unlessHeld(() => currentGroup && review().keepAll(currentGroup.id));
 
-  // A review has tick boxes but no text field, so no field has an undo of its own.
-  useShortcuts(HISTORY_KEYS, { enabled, inFields: Object.keys(HISTORY_KEYS) });
+  useShortcuts(HISTORY_KEYS, { enabled });
   useShortcuts(
     {
       ArrowLeft: goPrev,
