@@ -201,13 +201,13 @@ it("counts no white sheet as exported", async () => {
   expect(listFiles(outputDir)).toEqual(["b.jpg"]);
 });
 
-it("keeps a file that the model's input limit would leave smaller, and says why", async () => {
+it("keeps a file that is larger than the enlarging model takes, and says why", async () => {
   const volcengine = { apiKey: "key", apiSecret: "secret", apiEndpoint: "http://127.0.0.1:9", modelName: "" };
   settingsService.update({ superresProvider: "volcengine", superresCloudConfigs: { volcengine } });
   await superResService.reload();
   onTestFinished(() => superResService.dispose());
   await openBoards({ "a.png": {} });
-  session.target = { width: 2100, height: 40 };
+  session.target = { width: 1100, height: 40 };
 
   const result = await runExport({ ...NO_BLEED, superRes: { scale: 2, mode: "upscale" } });
 
@@ -215,7 +215,7 @@ it("keeps a file that the model's input limit would leave smaller, and says why"
     superResFailed: 1,
     passError: expect.stringMatching(/^a\.png：.*输入上限.*请取消「高清放大」后再导出$/),
   });
-  expect(await describeFile("a.png")).toBe("png 2100×40");
+  expect(await describeFile("a.png")).toBe("png 1100×40");
 });
 
 it("keeps what it has written when it is cancelled, or finds no model to enlarge with", async () => {
