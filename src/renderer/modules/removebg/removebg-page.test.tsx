@@ -113,6 +113,24 @@ it("asks for no preview while hidden, and then only for the cards in view", asyn
   expect(api.sent("removebg:retune-preview").length).toBeLessThan(50);
 });
 
+it("opens a cut-out with the settings that made it, whatever the bar says by then", async () => {
+  const { api } = await startBatch({}, () => {
+    choose(screen.getAllByRole("slider")[0]!, "40");
+    choose(screen.getAllByRole("combobox")[0]!, "solid");
+  });
+  choose(screen.getAllByRole("slider")[0]!, "80");
+  await finishBatch(1);
+
+  fireEvent.click(screen.getByRole("button", { name: "0_cutout.png" }));
+  const save = screen.getByText<HTMLButtonElement>("保存到输出目录");
+  await waitFor(() => expect(save.disabled).toBe(false));
+  fireEvent.click(save);
+
+  expect(api.sent("removebg:retune-save")).toMatchObject([
+    { tune: { alphaCutoff: 40, featherPx: 0.5, background: { kind: "solid", color: "#ffffff" } } },
+  ]);
+});
+
 it("previews a drag once, and never shows an answer that a newer one has overtaken", async () => {
   const { api } = await startBatch();
   await finishBatch(1);
