@@ -70,7 +70,7 @@ it("takes back a tick at once, also by the caption of a picture", async () => {
   await page.getByText("已选 1 张").waitFor();
 });
 
-it("counts every click on a stepper of the board", async () => {
+it("counts every click on a stepper of the board, and lets a drag follow a click on a board at once", async () => {
   const app = await startApp();
   const { category } = (await makeLibrary(app)).shops[0];
   await app.request("categories:update", { id: category.id, width: 400, height: 400 });
@@ -83,6 +83,22 @@ it("counts every click on a stepper of the board", async () => {
   await clickQuickly(buttonNamed(page, "+"), 3);
 
   expect(Number(await page.getByPlaceholder("%").inputValue())).toBe(100 + 3 * step);
+
+  const undo = buttonNamed(page, "↶ 撤销");
+  while (await undo.isEnabled()) await undo.click();
+  await pressButtons(page, ["清空"]);
+  await clickQuickly(page.getByRole("figure").locator("canvas"), 1);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.move(300, 300, { steps: 4 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect.poll(() => undo.isEnabled()).toBe(true);
+
+  // On a Mac, the menu that the right button opens swallows its release.
+  await undo.click();
+  await page.getByRole("figure").hover();
+  await page.mouse.down({ button: "right" });
+  await page.keyboard.press("ArrowLeft");
+  await expect.poll(() => undo.isEnabled()).toBe(true);
 });
 
 it("creates a store from the keyboard, but not by a held Enter or one that ends pinyin", async () => {
