@@ -91,7 +91,7 @@ export class CompressTask implements Task<CompressSummary> {
   }
 }
 
-/** A design that cannot be brought within the threshold without losing its transparency is as small as it gets. */
+/** A transparent design keeps its size and most of its colours, also where that misses the threshold. */
 async function compress(
   bytes: Buffer,
   format: OutputFormat,

@@ -45,7 +45,7 @@ export function CompressPage() {
   return (
     <ToolPage
       title="图片压缩"
-      note="超过阈值的图片自动压缩到达标，未超过的原样保留"
+      note="超过阈值的图片自动压小，未超过的原样保留"
       actions={
         <BatchSourceActions sources={tool.sources} clearTitle="清空图片列表" onCleared={tool.clearSummary} />
       }
@@ -55,7 +55,7 @@ export function CompressPage() {
         <BatchBar tool={tool} placeholders="{name} {n}" onStart={() => tool.start(submitUnlessReplacing)}>
           <Parameter
             label="目标大小阈值"
-            title="大于该值的图片被压缩到不超过该值，透明图保持透明；小于等于该值的原样保留"
+            title="大于该值的图片压到该值以内；透明图保持透明，不一定压得到。其余的原样保留"
           >
             <NumberField
               className="w-20"

@@ -6,7 +6,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import type { CompressItemResult, CompressSummary } from "@shared/types";
 import { compressedItems, describeSummary, formatShare } from "./rules";
 
-const STILL_TOO_LARGE = "仍大于阈值：保持透明时只能压到这么小，还要更小请先缩小图片尺寸";
+const STILL_TOO_LARGE = "仍大于阈值：再压会丢掉更多颜色，请先把图片尺寸改小";
 
 const COLUMNS: Column<CompressItemResult>[] = [
   { header: "文件", cell: ({ file }) => file },
