@@ -163,9 +163,9 @@ function Help() {
   const placeholder = (text: string) => <code className="mx-1 rounded bg-hover px-1">{text}</code>;
   return (
     <p className="min-w-96 flex-1 text-2xs text-gray-500">
-      先选择「店铺」再选「品类」，将自动套用预设的目标画布尺寸，并在导出文件名模板中填入
+      先选「店铺」再选「品类」，自动套用预设的尺寸；文件名模板里的
       {placeholder("{store}")}/{placeholder("{category}")}
-      ；两项都不选则需手动填写宽高。
+      会换成它们的名称。两项都不选则需手动填写宽高。
     </p>
   );
 }
