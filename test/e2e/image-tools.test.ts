@@ -97,7 +97,7 @@ it("cuts out a dropped folder, and retunes one result onto a colour", async () =
   await dropFolderAndChooseOutput();
   await click("开始去背景（1）");
   await click("开始处理（1 张）");
-  await page.getByTitle("印花.png → 印花_cutout.png（点击重调参）").locator("img").waitFor();
+  await page.getByTitle("印花.png → 印花_cutout.png（点开再调）").locator("img").waitFor();
 
   const cutout = join(outputDir, "印花_cutout.png");
   expect([(await pixelAt(cutout, 5, 5))[3], await pixelAt(cutout, 100, 50)]).toEqual([0, [200, 0, 0, 255]]);
@@ -113,7 +113,7 @@ it("cuts out a dropped folder, and retunes one result onto a colour", async () =
   await click("保存到输出目录");
 
   await page
-    .getByTitle("印花.png → 印花_cutout.jpg（点击重调参）")
+    .getByTitle("印花.png → 印花_cutout.jpg（点开再调）")
     .locator('img[src^="data:image/jpeg"]')
     .waitFor();
   expect(await pixelAt(join(outputDir, "印花_cutout.jpg"), 5, 5)).toEqual([0, 0, 0]);

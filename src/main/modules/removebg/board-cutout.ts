@@ -24,8 +24,8 @@ const BOARD_TUNE: RemoveBgTune = {
 
 /** Gives each board a new source and a new proxy. One that fails does not stop the others. */
 export async function cutOutBoards(items: readonly { path: string; name: string }[]): Promise<BoardCutouts> {
-  const { available, reason } = removeBgService.getCapability();
-  if (!available) throw new AppError("E_MODEL", `去背景模型不可用：${reason}`);
+  const { available, reason = "" } = removeBgService.getCapability();
+  if (!available) throw new AppError("E_MODEL", reason);
   const dir = await createCutoutDir();
 
   const results: BoardCutouts = [];

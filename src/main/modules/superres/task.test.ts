@@ -116,7 +116,7 @@ it("fails as a whole without a model", async () => {
   await superResService.reload();
   await expect(runTask(task({}))).rejects.toMatchObject({
     code: "E_MODEL",
-    message: expect.stringContaining("未配置"),
+    message: expect.stringContaining("还没有放大组件"),
   });
 });
 

@@ -13,7 +13,7 @@ export async function loadSelectedModel(): Promise<LoadOutcome<U2NetOnnxProvider
   try {
     const { removebgModelPath } = settingsService.getAll();
     const path = await findChosenModel(removebgModelPath, builtinModelPath(REMOVEBG_BUILTIN_MODELS[0]));
-    if (!path) return { capability: unavailable("未配置去背景模型（请下载内置模型或选择本地 .onnx 文件）") };
+    if (!path) return { capability: unavailable("还没有抠图组件，请先到「设置 → 智能功能 → 一键抠图」下载") };
 
     const provider = new U2NetOnnxProvider(
       path,

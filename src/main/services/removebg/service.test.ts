@@ -71,7 +71,7 @@ it.each([
 
 it("says why it has no model, or no use for a model's output", async () => {
   await service.init();
-  await expect(service.processBuffer(await print(), TUNE)).rejects.toThrow("未配置去背景模型");
+  await expect(service.processBuffer(await print(), TUNE)).rejects.toThrow("还没有抠图组件");
   expect((await useModel("m.onnx", Buffer.from("<html>"))).reason).toMatch(/^模型加载失败：/);
 
   const picture = [1, 3, 320, 320];

@@ -94,7 +94,7 @@ export class RemoveBgService extends ModelHolder<U2NetOnnxProvider, RemoveBgCapa
   private async infer(picture: Raster, onCacheMiss?: OnCacheMiss): Promise<Raster> {
     const mask = await this.use(
       (provider) => provider.infer(picture),
-      ({ reason }) => reason || "去背景模型不可用",
+      ({ reason }) => reason || "抠图组件不可用，请到「设置 → 智能功能 → 一键抠图」检查",
     );
     onCacheMiss?.(mask);
     return mask;

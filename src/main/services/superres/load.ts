@@ -53,7 +53,7 @@ export function detectNativeScale(modelPath: string): SuperResScale {
 
 async function loadLocal({ superresModelPath, superresDevice }: AppSettings): Promise<Outcome> {
   const path = await findChosenModel(superresModelPath, builtinModelPath(SUPERRES_BUILTIN_MODELS[0]));
-  if (!path) return { capability: unavailable("未配置放大模型（请下载内置模型或选择本地 .onnx 文件）") };
+  if (!path) return { capability: unavailable("还没有放大组件，请先到「设置 → 智能功能 → 高清放大」下载") };
 
   const nativeScale = detectNativeScale(path);
   const provider = new RealEsrganOnnxProvider(path, nativeScale, superresDevice);

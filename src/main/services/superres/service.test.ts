@@ -48,7 +48,7 @@ const noise = (width: number, height: number) => noisePicture(width, height).png
 describe("loading", () => {
   it("says what is missing or broken, and takes the built-in file when the setting names none", async () => {
     await service.init();
-    await expect(service.processBuffer(await noise(8, 8), 2, "upscale")).rejects.toThrow("未配置放大模型");
+    await expect(service.processBuffer(await noise(8, 8), 2, "upscale")).rejects.toThrow("还没有放大组件");
     expect((await useModel("broken.onnx", Buffer.from("<html>"))).reason).toMatch(
       "放大模型加载失败：放大组件的文件无法使用，请到「设置 → 智能功能」重新下载",
     );

@@ -105,7 +105,7 @@ describe("the toolbar", () => {
     await type(depth, "-75.2.89");
     expect(depth.value).toBe("75.28");
     fireEvent.blur(depth);
-    screen.getByText("输入超出范围，已钳制到 0.00 ~ 50.00");
+    screen.getByText("只能填 0.00 ~ 50.00，已改为最接近的值");
     expect(depth.value).toBe("50");
 
     await press("20% · 45°", "删除预设", "删除");
@@ -134,12 +134,12 @@ describe("the toolbar", () => {
     const cut = testBoard({ id: "b", clipShape: { kind: "custom", templateId: 7 } });
     const api = await openEditor([testBoard(), cut], { "convert:template-delete": refuse });
     pressBoard("a");
-    await press("专家", "形状", "删除模板（已应用的画板将回退为方形）", "删除");
+    await press("专家", "形状", "删除模板（用它的画板会变回方形）", "删除");
     expect(button("↶ 撤销").disabled).toBe(true);
 
     api.handlers["convert:template-delete"] = () => {};
     fireEvent.click(screen.getByTitle(/^应用「梳子」/));
-    await press("圆形", "删除模板（已应用的画板将回退为方形）", "删除", "↶ 撤销");
+    await press("圆形", "删除模板（用它的画板会变回方形）", "删除", "↶ 撤销");
     expect(button("↶ 撤销").disabled).toBe(true);
     expect((await boardsNow(api))[1]).toEqual(testBoard({ id: "b" }));
   });

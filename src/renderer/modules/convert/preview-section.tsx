@@ -4,7 +4,7 @@ import type { Sources } from "./use-sources";
 
 const EMPTY_HINT = [
   "点击选择一张或多张待转换的图片，也可以选整个文件夹，或把图片直接拖入本页面。",
-  "两种导入方式进入同一预览资源；确认店铺/品类或自定义尺寸后点「进入编辑」。",
+  "选好店铺和品类，或填好宽和高，再点「进入编辑」。",
 ].join("\n");
 
 export function ConvertPreviewSection({ sources, starting }: { sources: Sources; starting: boolean }) {

@@ -54,8 +54,8 @@ export function ConvertTopBar({ session, starting, target, sources, bleed, onSta
           {folderChip}
           {sources.items.length > 0 && (
             <ClearButton
-              title="清空待处理图片列表（回到空态）"
-              confirmMessage="确认清空待处理图片列表？暂存的图片副本将被删除（原始文件不受影响）。"
+              title="清空待处理图片列表"
+              confirmMessage="确认清空待处理图片列表？原始文件不受影响。"
               disabled={starting}
               onClick={sources.clear}
             />

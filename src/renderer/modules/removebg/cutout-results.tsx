@@ -29,7 +29,7 @@ export function CutoutResults({ summary, results, onUpdate }: CutoutResultsProps
       summary={summaryLine(summary, [`成功 ${summary.succeeded}`])}
       actions={
         results.length > 0 && (
-          <p className="pt-0.5 text-xs text-gray-500">点击卡片可单张重调参（阈值/羽化/背景）</p>
+          <p className="pt-0.5 text-xs text-gray-500">点开一张，可以再调阈值、羽化和背景</p>
         )
       }
       failures={summary.failed}

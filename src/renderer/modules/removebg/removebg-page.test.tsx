@@ -109,7 +109,7 @@ it("asks for no preview while hidden, and then only for the cards in view", asyn
   setVisible(true);
 
   await waitFor(() => expect(screen.queryByText("预览生成中…")).toBeNull());
-  expect(api.sent("removebg:retune-preview")).toHaveLength(screen.getAllByTitle(/点击重调参/).length);
+  expect(api.sent("removebg:retune-preview")).toHaveLength(screen.getAllByTitle(/点开再调/).length);
   expect(api.sent("removebg:retune-preview").length).toBeLessThan(50);
 });
 

@@ -21,7 +21,7 @@ export const ResultCard = memo(function ResultCard({ result, onUpdate, onOpen }:
   return (
     <PictureTile
       label={outputName}
-      title={`${file} → ${outputName}（点击重调参）`}
+      title={`${file} → ${outputName}（点开再调）`}
       picture={<Picture src={preview} placeholder="预览生成中…" className="size-full" />}
       onClick={() => onOpen(result)}
     >

@@ -5,12 +5,10 @@ import type { TuneChoice } from "./rules";
 
 const TEXTS = {
   batch: {
-    cutoff: "0 = 自适应（自动估计四周背景残余，软 S 曲线过渡）；数值越大越激进地砍低亮区域",
     png: "PNG（保留透明）",
     jpg: "JPG（纯色底）",
   },
   tuner: {
-    cutoff: "0 = 自适应（自动估计四周边缘背景残余）；越大越激进地砍除低位噪点",
     png: "PNG",
     jpg: "JPG",
   },
@@ -32,7 +30,7 @@ export function TuneFields({ place, choice, onChange }: TuneFieldsProps) {
     <>
       <Slider
         label={<SliderLabel>{`阈值 ${alphaCutoff || "自适应"}`}</SliderLabel>}
-        title={texts.cutoff}
+        title="0 = 自适应；背景没去干净就调高，图案被吃掉就调低"
         className={SLIDER_ROW}
         max={255}
         value={alphaCutoff}
@@ -40,7 +38,7 @@ export function TuneFields({ place, choice, onChange }: TuneFieldsProps) {
       />
       <Slider
         label={<SliderLabel>{`羽化 ${featherPx}px`}</SliderLabel>}
-        title="边缘模糊过渡像素，让抠图边缘更柔和；0 = 不羽化"
+        title="数值越大，边缘越柔和；0 = 不羽化"
         className={SLIDER_ROW}
         max={10}
         step={0.5}

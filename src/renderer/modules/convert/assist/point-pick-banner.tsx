@@ -13,7 +13,7 @@ export function PointPickBanner({ pick: { marks, progress, fitMarked, toggle } }
       <Button
         size="sm"
         variant="primary"
-        title="按标记顺序逐张自动分割贴合（本机 SAM）"
+        title="按标记顺序逐张贴合"
         disabled={!!progress || marks.size === 0}
         onClick={fitMarked}
       >

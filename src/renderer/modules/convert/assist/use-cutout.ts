@@ -32,8 +32,8 @@ export function useConvertRemoveBg({ selectedItems, actions }: Boards) {
 
 function cutoutRefusal(selectedItems: BoardItem[], capability?: RemoveBgCapability): string | null {
   if (selectedItems.length === 0) return "请先选择要去背景的图片";
-  if (isPartnerMachine()) return "协作模式下请在主机上使用去背景功能（模型与图片都在主机侧）";
-  if (!capability?.available) return "去背景模型不可用，请先到「设置 → 智能功能 → 一键抠图」下载本机组件";
+  if (isPartnerMachine()) return "协作模式下请在主机上使用去背景功能";
+  if (!capability?.available) return "抠图组件还不能用，请先到「设置 → 智能功能 → 一键抠图」下载";
   return null;
 }
 

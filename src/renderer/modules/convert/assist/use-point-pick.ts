@@ -34,7 +34,7 @@ export function usePointPick(target: PixelSize, boards: BoardActions) {
 
   async function enter(): Promise<void> {
     if (!(await refresh()).available) {
-      toastError("点选分割模型未下载：请到「设置 → 智能功能 → 印花点选分割」下载 MobileSAM");
+      toastError("分割模型还不能用，请先到「设置 → 智能功能 → 印花点选分割」下载");
       return;
     }
     setMarks(new Map());

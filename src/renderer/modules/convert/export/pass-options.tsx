@@ -13,7 +13,7 @@ export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Ex
   const { isOnHost, capability, scales, scale } = superRes;
   const title = capability?.available
     ? `模型：${capability.modelId}（${capability.device}）`
-    : "未配置高清放大模型，请到「设置 → 智能功能 → 高清放大」";
+    : "高清放大还不能用，请先到「设置 → 智能功能 → 高清放大」设置";
 
   return (
     <div className="flex items-center gap-2" title={isOnHost ? "协作模式下使用主机的放大模型" : title}>
@@ -23,7 +23,7 @@ export function SuperResOption({ tools, superRes }: { tools: Tools; superRes: Ex
       {prefs.srOn && (
         <>
           {!isOnHost && !capability?.available && (
-            <span className="text-warning">模型不可用，请到设置配置</span>
+            <span className="text-warning">还不能用，请先去「设置」</span>
           )}
           <Select
             size="sm"
@@ -64,7 +64,7 @@ export function CompressOption({
   hasShapes: boolean;
 }) {
   const title = hasShapes
-    ? "启用异形裁切必须 PNG：此处仅对 PNG 做 palette 尽力量化（保留透明），达不到阈值会报失败（建议提高阈值）"
+    ? "有异形的画板只能导出 PNG：压缩靠减少颜色，不一定压得到；压不到的保留原样"
     : "超过阈值的导出文件会被压缩（像素尺寸不变，不一定达标）；未超过的保持原样";
 
   return (

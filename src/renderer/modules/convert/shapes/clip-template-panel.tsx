@@ -67,7 +67,7 @@ export function ClipTemplatePanel({ shape }: { shape: ShapeTool }) {
 }
 
 function noteFor({ canUse, loading, list }: Templates): string | null {
-  if (!canUse) return "自定义模板与品类预设尺寸严格绑定：请先退出编辑，在顶部选择带预设尺寸的店铺与品类。";
+  if (!canUse) return "自定义模板的尺寸要和品类一样：请先退出编辑，在顶部选择带预设尺寸的店铺与品类。";
   if (loading) return "加载中…";
   if (list.length > 0) return null;
   return "暂无模板。上传「中间形状透明、周围有色」的 PNG/SVG（尺寸须等于品类预设），点击模板即可应用到选中画板。";
@@ -96,7 +96,7 @@ function Thumbnail({ template: { name, width, height, maskPath }, onApply, onDel
         />
       </button>
       <span className="absolute top-1 right-1 flex rounded-md bg-raised/85">
-        <IconButton icon={X} size="xs" label="删除模板（已应用的画板将回退为方形）" onClick={onDelete} />
+        <IconButton icon={X} size="xs" label="删除模板（用它的画板会变回方形）" onClick={onDelete} />
       </span>
     </>
   );

@@ -18,18 +18,14 @@ const TILES: [DrawnKind, string][] = [
 ];
 
 const NOTES = {
-  square: "方形：裁剪框四角完整保留。参数化异形需方形画布（W=H）；自定义模板不受限。",
-  custom:
-    "自定义模板：形状由模板透明区决定，无参数可调。在下方列表中切换模板；删除模板后已应用的画板回退为方形。",
+  square: "方形：四角完整保留。圆形、圆角矩形和八边形只能用在正方形的画板上。",
+  custom: "自定义模板：保留模板透明的部分。点下面的模板可以更换；删除模板后，用它的画板变回方形。",
 };
 
 export function ShapePopover({ shape, boards }: { shape: ShapeTool; boards: Boards }) {
   const { kind, params } = shape;
   const trigger = (
-    <ToolButton
-      title="裁剪框内部裁切形状（参数化异形需方形画布；自定义模板不受限）"
-      disabled={boards.selected.size === 0}
-    >
+    <ToolButton title="把选中的画板裁成别的形状" disabled={boards.selected.size === 0}>
       <ShapePickerIcon kind={kind} params={params} />
       形状
     </ToolButton>
@@ -65,7 +61,7 @@ function ShapeTile({ kind, label, shape }: { kind: DrawnKind; label: string; sha
     <Button
       size="sm"
       className="h-12 flex-col gap-0.5 px-0 font-normal"
-      title={disabled ? "当前画布为矩形，参数化异形需方形画布（自定义模板不受限）" : undefined}
+      title={disabled ? "只能用在正方形的画板上" : undefined}
       aria-pressed={shape.kind === kind}
       disabled={disabled}
       onClick={() => shape.applyKind(kind)}
@@ -151,7 +147,7 @@ function DepthField({ depth, onChange }: { depth: number; onChange: (percent: nu
         onBlur={commit}
         onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
       />
-      %{wasClamped && <p className="w-full text-danger">输入超出范围，已钳制到 0.00 ~ 50.00</p>}
+      %{wasClamped && <p className="w-full text-danger">只能填 0.00 ~ 50.00，已改为最接近的值</p>}
     </div>
   );
 }

@@ -40,8 +40,8 @@ export function BackgroundColor({ background, disabled }: { background: Backgrou
 
 export function CutoutButton({ cutout: { capability, isBusy, run } }: { cutout: Cutout }) {
   const title = capability?.available
-    ? `对选中画板的图片 AI 去背景（模型：${capability.modelId}·${capability.device}），结果回填画板，可撤销`
-    : "去背景模型不可用：请到「设置 → 智能功能 → 一键抠图」下载";
+    ? "去掉选中画板上图片的背景，可撤销"
+    : "抠图组件还不能用，请先到「设置 → 智能功能 → 一键抠图」下载";
   return (
     <ToolButton title={title} disabled={isBusy} onClick={run}>
       <svg aria-hidden viewBox="0 0 16 16" className="size-3.5">
@@ -63,8 +63,8 @@ export function CutoutButton({ cutout: { capability, isBusy, run } }: { cutout: 
 
 export function PointPickButton({ pick: { marks, isAvailable, isPartner, toggle } }: { pick: PointPick }) {
   const title = isAvailable
-    ? "进入点选模式：在画板上点击印花位置做记号（可标多张），标完点提示条里的「批量贴合」逐张自动贴合（本地 MobileSAM，需先在设置中下载模型）"
-    : "点选分割模型未下载：请到「设置 → 智能功能 → 印花点选分割」下载 MobileSAM 模型";
+    ? "在画板上点一下印花做记号（可标多张），再点「批量贴合」，让印花对准裁剪框"
+    : "分割模型还不能用，请先到「设置 → 智能功能 → 印花点选分割」下载";
   return (
     <ToolButton
       title={isPartner ? "协作模式下请在主机上使用点选印花" : title}
