@@ -1,4 +1,5 @@
 import { EventEmitter } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Lifecycle, QuitRequest } from "./desktop-shell";
 import { claimUserDataDir } from "./private-folders";
 import { type HolderState, requestSingleInstanceLock } from "./single-instance";
@@ -51,4 +52,15 @@ export class ProcessLifecycle implements Lifecycle {
   lastWindowClosed(): void {
     this.events.emit("all-windows-closed");
   }
+}
+
+/**
+ * Everything is saved by now, and what was given up for the exit ends in a moment. Only a network drive that has
+ * gone may take minutes to answer, and `process.exit` alone would wait for it.
+ */
+export async function endProcess(code: number): Promise<void> {
+  const isAskingDisk = () => process.getActiveResourcesInfo().some((name) => name.startsWith("FSReq"));
+  for (let waits = 0; isAskingDisk() && waits < 50; waits++) await sleep(20);
+  if (isAskingDisk()) process.on("exit", () => process.kill(process.pid, "SIGKILL"));
+  process.exit(code);
 }

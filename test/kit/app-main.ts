@@ -10,6 +10,7 @@ import {
   SEGMENT_BUILTIN_MODELS,
   SUPERRES_BUILTIN_MODELS,
 } from "@shared/constants";
+import { endProcess } from "@shell/lifecycle";
 import { PageServer } from "@shell/page-server";
 import { builtPages } from "@shell/page-source";
 import type { MainMessage } from "@shell/protocol";
@@ -38,7 +39,7 @@ const shell = new TestShell({
     for (const server of pageServers) server.send(message);
   },
   onWindowOpened: () => tell({ kind: "window-opened" }),
-  onExit: (code) => tell({ kind: "exiting", record: record() }, () => process.exit(code)),
+  onExit: (code) => tell({ kind: "exiting", record: record() }, () => endProcess(code)),
 });
 
 const controls = {

@@ -4,7 +4,7 @@ import { join, resolve } from "node:path";
 import { productName, version } from "../../../package.json";
 import { BridgeRouter } from "../bridge-router";
 import type { AppInfo, DesktopShell } from "../desktop-shell";
-import { ProcessLifecycle } from "../lifecycle";
+import { endProcess, ProcessLifecycle } from "../lifecycle";
 import { tempDirOf } from "../private-folders";
 import { KeyedSecretStore } from "../secret-store";
 import { BrowserWindows } from "./browser-windows";
@@ -18,7 +18,7 @@ export function createBrowserShell(buildDir: string): DesktopShell {
   const { userDataDir } = info;
   const bridge = new BridgeRouter();
   const lifecycle = new ProcessLifecycle(userDataDir, (code) => {
-    void windows.closeAll().finally(() => process.exit(code));
+    void windows.closeAll().finally(() => endProcess(code));
   });
   const windows = new BrowserWindows({
     router: bridge,
