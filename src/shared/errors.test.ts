@@ -40,6 +40,7 @@ describe("errors", () => {
       "文件正被其他程序占用，请关闭那个程序后重试",
       { code: "EBUSY", message: "EBUSY: resource busy or locked" },
     ],
+    ["文件名太长，请改短后重试", { code: "ENAMETOOLONG", message: "ENAMETOOLONG: name too long, rename" }],
     ["没有访问权限", { code: "EACCES", message: "EACCES: permission denied" }],
   ])("says %s, once, and leaves the system's text to the log", (cause, error) => {
     const log = vi.fn();

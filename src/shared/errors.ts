@@ -109,6 +109,7 @@ const DISK_TROUBLES = [
     sign: /^EBUSY |error: The process cannot access the file/,
   },
   { cause: "没有访问权限", sign: /^EACCES |error: Permission denied/ },
+  { cause: "文件名太长，请改短后重试", sign: /^ENAMETOOLONG / },
   // Windows also answers this for a file that another program holds open.
   { cause: "没有访问权限，或文件正被占用", sign: /^EPERM / },
 ];

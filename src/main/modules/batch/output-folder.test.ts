@@ -109,6 +109,26 @@ it("goes no further once its folder is renamed, and names what was not processed
   expect([existsSync(dir), readTree(moved)]).toEqual([false, { "1.png": "done" }]);
 });
 
+it("refuses a name that the disk can't hold before the work, and goes on with the others", async () => {
+  const dir = tempDir();
+  // On Linux a Chinese character counts as three.
+  const longest = process.platform === "linux" ? "图".repeat(80) : "a".repeat(240);
+  const run = async (ctx: TaskContext) => {
+    const output = await OutputFolder.open(dir, []);
+    const paths = [`${longest}.png`, "b.png"];
+    const batch = { paths, output, workers: 1, action: "", failure: "" };
+    return forEachInput(ctx, batch, async (input) => {
+      for (const template of ["{name}", "{name}_enlarged_x4"])
+        output.claim(outputStem(template, input), ".png");
+    });
+  };
+
+  const error = "没有处理：输出的文件名太长，请缩短原文件名或文件名模板后重试";
+  expect(await runTask({ type: "compress", run })).toEqual([{ file: `${longest}.png`, error }]);
+  const names = [`${longest}_enlarged_x4.png`];
+  expect(await countReplaced({ outputDir: dir, names, inputPaths: [] })).toBe(0);
+});
+
 it("clears away what a kill left in the folder, and not what another computer is writing", async () => {
   const dir = writeTree(tempDir(), { [`.${randomUUID()}.tmp`]: "half", "a.tmp": "the user's" });
 

@@ -1,6 +1,6 @@
-import { existsSync } from "node:fs";
+import { existsSync, lstatSync } from "node:fs";
 import { constants, realpath, writeFile } from "node:fs/promises";
-import { dirname, join, parse, resolve } from "node:path";
+import { basename, dirname, join, parse, resolve } from "node:path";
 import { copyAsWritable, createFileInFolder } from "@main/lib/files";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { uploadedOriginals } from "@main/services/connection-state";
@@ -8,8 +8,10 @@ import { fsGuardService } from "@main/services/fs-guard";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import { libraryService } from "@main/services/library";
 import { batchPathsBehind, FilenameSet, originalOf } from "@main/services/staging";
-import { AppError, isDiskFull } from "@shared/errors";
+import { AppError, errorCode, isDiskFull } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
+
+const MAX_NAME_LENGTH = 255;
 
 /** How many files a run would replace that writes under these names, for the question that comes before it. */
 export async function countReplaced({
@@ -21,7 +23,7 @@ export async function countReplaced({
   let count = 0;
   await forEachInSlices(names, (filename) => {
     const { name, ext } = parse(filename);
-    if (existsSync(output.pathOf(output.claim(name, ext)))) count++;
+    if (existsSync(output.pathOf(output.nextName(name, ext)))) count++;
   });
   return count;
 }
@@ -67,8 +69,15 @@ export class OutputFolder {
     );
   }
 
-  /** Takes the first free one of "a.png", "a_2.png", "a_3.png" and so on. The extension has its dot. */
+  /** `nextName` for an output that is about to be made: work whose result cannot be stored is refused before. */
   claim(stem: string, extension: string): string {
+    const name = this.nextName(stem, extension);
+    if (!isTooLong(this.pathOf(name))) return name;
+    throw new AppError("E_FS_BAD_PATH", "没有处理：输出的文件名太长，请缩短原文件名或文件名模板后重试");
+  }
+
+  /** Takes the first free one of "a.png", "a_2.png", "a_3.png" and so on. The extension has its dot. */
+  nextName(stem: string, extension: string): string {
     const plainName = `${stem}${extension}`;
     let number = this.lastNumbers.get(plainName) ?? 1;
     let name = plainName;
@@ -135,5 +144,16 @@ export class OutputFolder {
     const realPath = resolveRealPath(this.pathOf(name));
     const sources = [inputPath, originalOf(inputPath) ?? inputPath];
     return realPath !== null && sources.some((source) => realPath === resolveRealPath(resolve(source)));
+  }
+}
+
+/** Windows calls such a file missing. Elsewhere the disk knows whether it counts letters, or bytes. */
+function isTooLong(path: string): boolean {
+  if (basename(path).length > MAX_NAME_LENGTH) return true;
+  try {
+    lstatSync(path, { throwIfNoEntry: false });
+    return false;
+  } catch (error) {
+    return errorCode(error) === "ENAMETOOLONG";
   }
 }

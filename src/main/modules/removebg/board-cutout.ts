@@ -22,6 +22,8 @@ const BOARD_TUNE: RemoveBgTune = {
   format: "png",
 };
 
+const MAX_BASE_LENGTH = 60;
+
 /** Gives each board a new source and a new proxy. One that fails does not stop the others. */
 export async function cutOutBoards(items: readonly { path: string; name: string }[]): Promise<BoardCutouts> {
   const { available, reason = "" } = removeBgService.getCapability();
@@ -30,7 +32,9 @@ export async function cutOutBoards(items: readonly { path: string; name: string 
 
   const results: BoardCutouts = [];
   for (const [index, { path, name }] of items.entries()) {
-    const stem = sanitizeFilename(`${index}-${withoutExtension(name) || `img-${index}`}`);
+    // What is added could make a name too long for the disk.
+    const base = withoutExtension(name).slice(0, MAX_BASE_LENGTH) || `img-${index}`;
+    const stem = sanitizeFilename(`${index}-${base}`);
     try {
       results.push({ name, ok: true, ...(await writeCutout(path, join(dir, stem))) });
     } catch (error) {
