@@ -15,7 +15,7 @@ export interface ServerAppDeps {
   getLibraryRoot(): string | null;
   getVectorSpace?(): Promise<LanHandshakeInfo["vectorSpace"]>;
   /** The file to send for a requested path; null when it is refused or missing. */
-  resolveLibraryFile(absPath: string): string | null;
+  resolveLibraryFile(absPath: string): string | null | Promise<string | null>;
   invokeHandlers: InvokeHandlers;
   /** Takes the image formats unless `allowedExtensions` names others. */
   writeStageFile(

@@ -38,7 +38,7 @@ export function addFileRoutes(app: FastifyInstance, deps: ServerAppDeps): void {
 async function sendFile(deps: ServerAppDeps, request: FastifyRequest, reply: FastifyReply) {
   const path = queryValue(request, "path");
   if (!path) return refuse(reply, 400, "E_FS_BAD_PATH", "缺少 path 参数");
-  const file = deps.resolveLibraryFile(path);
+  const file = await deps.resolveLibraryFile(path);
   if (!file) return refuse(reply, 404, "E_FS_NOT_FOUND", "文件不存在或不在图库内");
 
   const { size, mtimeMs } = await stat(file);

@@ -69,3 +69,16 @@ it("ends its tasks in order when it quits, and says at the next start how much w
   ]);
   expect(await app.request("sync:startup-check")).toMatchObject({ ok: true });
 });
+
+it.skipIf(process.platform === "win32")("works and ends while the library's drive is silent", async () => {
+  const disk = faultyDisk();
+  const app = await startApp({ env: disk.env });
+  const { root, images } = await makeLibrary(app, { images: 1 });
+  const { id, name, thumbPath } = images[0]!;
+  disk.silence(root);
+
+  expect(await app.request("images:detail", { id })).toMatchObject({ name, proxyPath: "" });
+  expect(await app.request("library:status")).toMatchObject({ configured: true, exists: false });
+  expect(await app.fetchFile(`gravomi-file://${thumbPath}`)).toMatchObject({ status: 500 });
+  await app.stop();
+});

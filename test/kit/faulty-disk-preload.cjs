@@ -4,10 +4,18 @@ const fs = require("node:fs");
 const { syncBuiltinESMExports } = require("node:module");
 const { setTimeout: sleep } = require("node:timers/promises");
 
-const { unreadable, fullAtBytes, pauseAt, crashAt, crashAtStep, pauseFile, resumeFile } = JSON.parse(
-  process.env.DISK_FAULTS,
-);
-const { openSync, renameSync, writeFileSync } = fs;
+const {
+  unreadable,
+  fullAtBytes,
+  pauseAt,
+  crashAt,
+  crashAtStep,
+  pauseFile,
+  resumeFile,
+  silentFolder,
+  silence,
+} = JSON.parse(process.env.DISK_FAULTS);
+const { existsSync, openSync, readFileSync, renameSync, writeFileSync } = fs;
 const { rename } = fs.promises;
 
 const isAt = (path, ending) => ending !== undefined && String(path).endsWith(ending);
@@ -37,6 +45,21 @@ fs.renameSync = (source, target) => {
   renameSync(source, target);
   if (isAt(target, crashAt)) process.kill(process.pid, "SIGKILL");
 };
+
+const QUESTIONS = [
+  [fs, ["existsSync", "lstatSync", "readdirSync", "statSync"], openSync],
+  [fs.promises, ["access", "readdir", "rm", "stat"], fs.promises.open],
+];
+for (const [owner, names, open] of QUESTIONS) {
+  for (const name of names) {
+    const ask = owner[name];
+    owner[name] = (path, ...rest) => {
+      const isSilent = existsSync(silence) && String(path).startsWith(readFileSync(silentFolder, "utf8"));
+      // Nobody ever writes into the pipe, so the thread that opens it is held for good.
+      return isSilent ? open(silence) : ask(path, ...rest);
+    };
+  }
+}
 
 let steps = 0;
 const CHANGES = [

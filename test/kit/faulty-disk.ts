@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -21,15 +22,21 @@ export interface DiskFaults {
 }
 
 /** Gives an application a disk that fails at exact points: `startApp({ env: disk.env })`. */
-export function faultyDisk(faults: DiskFaults) {
+export function faultyDisk(faults: DiskFaults = {}) {
   const pauseFile = join(tempDir(), "paused");
   const resumeFile = `${pauseFile}-over`;
+  const [silentFolder, silence] = [`${pauseFile}-silent`, `${pauseFile}-silence`];
   return {
     env: {
       NODE_OPTIONS: `--require ${JSON.stringify(PRELOAD)}`,
-      DISK_FAULTS: JSON.stringify({ ...faults, pauseFile, resumeFile }),
+      DISK_FAULTS: JSON.stringify({ ...faults, pauseFile, resumeFile, silentFolder, silence }),
     },
     paused: () => expect.poll(() => existsSync(pauseFile), { timeout: 30_000 }).toBe(true),
     resume: () => writeFileSync(resumeFile, ""),
+    /** From now on this folder is on a network drive that gives no answer. Not on Windows. */
+    silence(folder: string) {
+      writeFileSync(silentFolder, folder);
+      execFileSync("mkfifo", [silence]);
+    },
   };
 }

@@ -4,7 +4,7 @@ import { rm, stat, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { isRegularFile } from "@main/lib/files";
 import { readFolder } from "@main/lib/folder";
-import { libraryService } from "@main/services/library";
+import { libraryService, rootAnswers } from "@main/services/library";
 import {
   assertRoomForUpload,
   dedupeFilename,
@@ -21,7 +21,8 @@ import { fileNameOf, sanitizeFilename } from "@shared/filename";
 import type { StagedFile } from "@shared/types";
 import { shell } from "@shell/index";
 
-export function resolveLibraryFile(absPath: string): string | null {
+export async function resolveLibraryFile(absPath: string): Promise<string | null> {
+  if (libraryService.isConfigured()) await rootAnswers(libraryService.root());
   // Normalised once, so that the file that is read is the one that was judged.
   const path = resolve(absPath);
   // Thousands of print files take hours to fetch.

@@ -37,7 +37,7 @@ it("keeps an export for two hours from the end of its task, and from the last fe
   await taskManager.waitForLane();
   expect(await filesAfter(TEMP_ARTIFACT_MAX_IDLE_MS)).toBe(1);
   const [folder] = readdirSync(shell.info.tempDir);
-  expect(resolveLibraryFile(join(shell.info.tempDir, folder!, "first.png"))).not.toBeNull();
+  expect(await resolveLibraryFile(join(shell.info.tempDir, folder!, "first.png"))).not.toBeNull();
   expect([await filesAfter(TEMP_ARTIFACT_MAX_IDLE_MS), await filesAfter(1)]).toEqual([1, 0]);
 });
 

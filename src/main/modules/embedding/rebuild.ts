@@ -90,7 +90,7 @@ export async function computePendingVectors(
   if (images.length === 0) return;
 
   await settleInterruptedSwap();
-  const run = new RebuildRun(await requireModelSpace(), libraryService.existingRoot());
+  const run = new RebuildRun(await requireModelSpace(), await libraryService.existingRoot());
   await run.rebuildAll(images, ctx, "识别图库中的图片");
 }
 
@@ -110,7 +110,7 @@ async function rebuildTowards(
     return { rebuilt: 0, failed: 0, total, specVersion };
   }
 
-  const run = new RebuildRun(target, libraryService.existingRoot(), begun);
+  const run = new RebuildRun(target, await libraryService.existingRoot(), begun);
   // From here on the library holds vectors of two models.
   withdrawSpecVersion();
   logInfo("MAIN", `[embedding] 开始全量重新识别图库 → ${specVersion}，共 ${total} 张，已完成 ${run.done} 张`);

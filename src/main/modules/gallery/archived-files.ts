@@ -1,11 +1,10 @@
 // What replacing, deleting and exporting have in common.
 
 import { assertOwnRecords } from "@main/services/connection-state";
-import { takeOutOfTrash } from "@main/services/library";
+import { libraryService, takeOutOfTrash } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { errorMessage } from "@shared/errors";
 import { limitConcurrency } from "@shared/limit-concurrency";
-import { localRoot } from "./image-paths";
 
 /**
  * Exclusive writes wait for tasks but not for one another. Replacements and deletions take turns here, or
@@ -14,11 +13,10 @@ import { localRoot } from "./image-paths";
 export const inTurn = limitConcurrency(1);
 
 /** Under the path of a host's record, this machine may keep another design. */
-export function requireRoot(): string {
+export async function requireRoot(): Promise<string> {
   assertOwnRecords();
-  const root = localRoot();
-  if (!root) throw new Error("未配置图库文件夹");
-  return root;
+  if (!libraryService.isConfigured()) throw new Error("未配置图库文件夹");
+  return libraryService.existingRoot();
 }
 
 /** Undoes a move into the trash. After a failure the file is still there, with its sidecar. */

@@ -103,7 +103,7 @@ export async function storeVectorAndThumbnail(
 
   try {
     // On an unplugged drive a new folder would make the empty mount point look like the library.
-    libraryService.existingRoot();
+    await libraryService.existingRoot();
     await thumbnailService.write(thumbnail, destination.thumbPath);
   } catch (error) {
     summary.thumbFailed = (summary.thumbFailed ?? 0) + 1;

@@ -482,7 +482,7 @@ describe("of files that lie anywhere", () => {
     ["with an unplugged drive", () => rmSync(root, { recursive: true }), "图库文件夹不存在"],
     [
       "with a read-only one",
-      () => vi.mocked(access).mockRejectedValueOnce(systemError("EROFS")),
+      () => vi.mocked(access).mockResolvedValueOnce().mockRejectedValueOnce(systemError("EROFS")),
       "位于只读磁盘",
     ],
     ["with a full disk", () => fillDiskOf(root), "磁盘空间不足：需要"],

@@ -39,7 +39,7 @@ export class ImportTask implements Task<ImportSummary> {
     const summary = emptySummary();
     await settleInterruptedSwap();
     const target = batchReplace ? null : requireTarget(this.params);
-    const root = libraryService.existingRoot();
+    const root = await libraryService.existingRoot();
     await clearIncomingFolder(root);
     const files = "files" in this.params ? this.params.files : await listSources(this.params.folder);
     summary.total = files.length;
@@ -100,7 +100,7 @@ export async function assertLibraryTakes(folder: string): Promise<void> {
 
 /** Fails when the library is not there, cannot be written, or has no room for the pictures or their records. */
 async function assertLibraryHasRoom(files: ScannedFile[]): Promise<void> {
-  const root = libraryService.existingRoot();
+  const root = await libraryService.existingRoot();
   await assertRoomForRecords();
   // Writes nothing: on a full disk, what is archived already must still pass.
   await access(root, constants.W_OK).catch((error) => {

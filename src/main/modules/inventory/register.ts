@@ -26,7 +26,7 @@ import { chooseDestination, type Destination, findClaim, isClaimTaken } from "./
  * Returns the rename, if there was one. A crash at any point leaves the file for the next scan to find.
  */
 export async function registerFile(requestedPath: string): Promise<{ from: string; to: string } | null> {
-  const root = libraryService.existingRoot();
+  const root = await libraryService.existingRoot();
   const { relPath, sizeBytes } = requireArchiveFile(root, requestedPath);
   const claim = findClaim(relPath);
   // A picture that does not open whole fails here.

@@ -6,6 +6,7 @@ import { hashService } from "@main/services/hash";
 import { type ImageFileRow, ingestRepository } from "@main/services/ingest";
 import { resolveRealPath } from "@main/services/lan-path-guard";
 import {
+  assertRootExists,
   entryAt,
   isSafeLibraryRelPath,
   libraryService,
@@ -38,7 +39,7 @@ export async function removeMissing(imageIds: number[]): Promise<number> {
     const record = ingestRepository.findById(id);
     if (!record || !(await isCertainlyGone(libraryService.root(), record))) continue;
     // Afterwards, for each record: a drive that is there now was there when the file was not found.
-    libraryService.existingRoot();
+    assertRootExists(libraryService.root());
     ingestRepository.deleteImageRecord(id);
     removed++;
   }
@@ -66,7 +67,7 @@ export async function updateMoved(imageIds: number[], moves: SyncMovedItem[]): P
   for (const id of new Set(imageIds)) {
     const move = moveOf.get(id);
     if (!move) continue;
-    const file = await readFile(libraryService.existingRoot(), move.newRelPath);
+    const file = await readFile(await libraryService.existingRoot(), move.newRelPath);
     const record = ingestRepository.findById(id);
     if (!file?.hash || record?.file_hash !== file.hash) continue;
     ingestRepository.followFile(id, move.newRelPath);
@@ -86,7 +87,7 @@ export async function trashCopies(
   const failed: SyncApplySummary["failed"] = [];
   for (const relPath of relPaths) {
     try {
-      const root = libraryService.existingRoot();
+      const root = await libraryService.existingRoot();
       await assertIsCopy(root, relPath);
       const meta = { kind: "delete", originalRelPath: relPath } as const;
       const outcome = moveLibraryFileToTrash(root, relPath, trashBucketName("delete"), meta);
@@ -140,7 +141,7 @@ async function addRegistration(relPath: string, summary: Registrations): Promise
 }
 
 async function oldestFirst(relPaths: string[]): Promise<string[]> {
-  const root = libraryService.existingRoot();
+  const root = await libraryService.existingRoot();
   const files = await runWorkerPool(STAT_WORKERS, relPaths, async (relPath) => {
     const path = resolveLibraryFile(root, relPath);
     const stats = path && (await stat(path).catch(() => null));

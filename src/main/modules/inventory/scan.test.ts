@@ -398,21 +398,21 @@ it("names at start-up the folders that are gone, each once, or the root", async 
   openTestDb({ images: [{ id: 2, store_id: 2 }] });
   mkdirSync(join(root, "B/T"), { recursive: true });
   const fine = { ok: true, anomalies: [] };
-  expect(syncService.startupCheck()).toEqual(fine);
+  expect(await syncService.startupCheck()).toEqual(fine);
 
   const missing = { ok: false, anomalies: ["目录缺失: 店铺1(A) / 品类1(T)"] };
   renameSync(join(root, "A"), join(root, "一店"));
-  expect([syncService.startupCheck(), syncService.startupCheck()]).toEqual([missing, fine]);
+  expect([await syncService.startupCheck(), await syncService.startupCheck()]).toEqual([missing, fine]);
   renameSync(join(root, "一店"), join(root, "A"));
-  expect(syncService.startupCheck()).toEqual(fine);
+  expect(await syncService.startupCheck()).toEqual(fine);
 
   // The inventory has followed the folder to its new name.
   renameSync(join(root, "A"), join(root, "一店"));
   ingestRepository.updateImagePath(1, path.replace("A", "一店"));
-  expect(syncService.startupCheck()).toEqual(fine);
+  expect(await syncService.startupCheck()).toEqual(fine);
 
   rmSync(root, { recursive: true });
-  expect(syncService.startupCheck()).toEqual({ ok: false, anomalies: [`图库文件夹不存在: ${root}`] });
+  expect(await syncService.startupCheck()).toEqual({ ok: false, anomalies: [`图库文件夹不存在: ${root}`] });
 });
 
 it("never holds a host's records against this machine's disk", async () => {
@@ -420,7 +420,7 @@ it("never holds a host's records against this machine's disk", async () => {
   useRemoteLibrary();
   const refusal = expect.objectContaining({ code: "E_REMOTE_READONLY" });
 
-  expect(syncService.startupCheck()).toEqual({ ok: true, anomalies: [] });
+  expect(await syncService.startupCheck()).toEqual({ ok: true, anomalies: [] });
   expect(submitSyncTask).toThrow(refusal);
   await expect(scan()).rejects.toEqual(refusal);
   await expect(

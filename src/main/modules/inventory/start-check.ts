@@ -7,10 +7,10 @@ import { SETTING_KEYS } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
 
 /** One line for the user about each folder that has gone since the last start, or about the whole library. */
-export function findNewlyMissingFolders(): string[] {
+export async function findNewlyMissingFolders(): Promise<string[]> {
   let root: string;
   try {
-    root = libraryService.existingRoot();
+    root = await libraryService.existingRoot();
   } catch (error) {
     return [errorMessage(error)];
   }

@@ -22,15 +22,15 @@ class SyncService {
   /** Of the last scan that finished. */
   lastReport: SyncReport | null = null;
 
-  startupCheck(): SyncStartupResult {
+  async startupCheck(): Promise<SyncStartupResult> {
     const hasOwnLibrary = !holdsHostCopy() && libraryService.isConfigured();
-    const anomalies = hasOwnLibrary ? findNewlyMissingFolders() : [];
+    const anomalies = hasOwnLibrary ? await findNewlyMissingFolders() : [];
     return { ok: anomalies.length === 0, anomalies };
   }
 
   async fullScan(ctx: TaskContext): Promise<SyncReport> {
     assertLocalLibrary();
-    const root = libraryService.existingRoot();
+    const root = await libraryService.existingRoot();
     // Its steps count different things, and none of them is a design left out.
     ctx.completed(0, 0);
     ctx.progress(0, 100, "查看图库文件夹…");
@@ -45,7 +45,7 @@ class SyncService {
     const inPlace = records.filter(({ id }) => !away.has(id));
     const thumbsRepaired = await repairThumbnails(root, inPlace, ctx);
     // A drive that went away meanwhile has hidden its files, and all would seem well.
-    libraryService.existingRoot();
+    await libraryService.existingRoot();
     await sweepLeftovers(root);
     await proxyService.sweep(root, (hashStart) => ingestRepository.hasHashFrom(hashStart));
     return {

@@ -3,7 +3,6 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { ensureFolder } from "@main/lib/files";
-import { patiently } from "@main/lib/patience";
 import { connectionState } from "@main/services/connection-state";
 import { isRootPresent, libraryService } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
@@ -25,7 +24,7 @@ export async function createCutoutDir(): Promise<string> {
 
 /** For the start-up. Never fails. */
 export async function purgeRemoveBgLeftovers(): Promise<void> {
-  for (const dir of [fallbackCutoutRoot(), await patiently(libraryCutoutRoot())]) await removeFolder(dir);
+  for (const dir of [fallbackCutoutRoot(), await libraryCutoutRoot()]) await removeFolder(dir);
 }
 
 export async function removeFolder(dir: string | null | undefined): Promise<void> {

@@ -20,10 +20,10 @@ import type { IpcArgs } from "@shared/ipc";
 import type { TrashPurgeResult, TrashRestoreResult } from "@shared/types";
 
 export function registerTrashIpc(): void {
-  ipcHandle("trash:list", (query) => {
+  ipcHandle("trash:list", async (query) => {
     assertOwnRecords();
     // With the drive unplugged, the trash would look empty.
-    return listTrash(libraryService.existingRoot(), query ?? {});
+    return listTrash(await libraryService.existingRoot(), query ?? {});
   });
   ipcHandle("trash:restore", ({ ids }) => changeTrash((root) => restore(root, ids)));
   ipcHandle("trash:purge", (selection) => changeTrash((root) => purge(root, selection)));
@@ -33,7 +33,7 @@ function changeTrash<T>(change: (root: string) => Promise<T>): Promise<T> {
   return writeToLibrary(async () => {
     // A kill may have left the file of a live record in the trash.
     await settleInterruptedSwap();
-    return change(libraryService.existingRoot());
+    return change(await libraryService.existingRoot());
   });
 }
 

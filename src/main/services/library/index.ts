@@ -7,7 +7,13 @@ export { ownLibraryFile } from "./own-folder";
 export * from "./path-safety";
 export { joinStoredPath, modernPath, pathKey, toStoredPath } from "./paths";
 export { assertOwnPicture, codePathOf, placeForNewPicture } from "./renamed-files";
-export { assertRootExists, isRootPresent, markChosenRoot } from "./root-presence";
+export {
+  assertRootExists,
+  isRootPresent,
+  markChosenRoot,
+  rootAnswers,
+  rootAnswersSoon,
+} from "./root-presence";
 export { compareNaturally } from "./scan-findings";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
 export { readBuckets } from "./trash/entries";

@@ -6,18 +6,18 @@ import { writeTree } from "@kit/tree";
 import { expect, it } from "vitest";
 import { libraryService } from "./index";
 
-it("tells a root that was never chosen from one whose drive is gone", () => {
+it("tells a root that was never chosen from one whose drive is gone", async () => {
   openTestDb();
-  expect(() => libraryService.existingRoot()).toThrow(
+  await expect(libraryService.existingRoot()).rejects.toThrow(
     expect.objectContaining({ code: "E_FS_NO_LIBRARY_ROOT" }),
   );
 
   const root = useLibraryRoot();
-  expect(libraryService.existingRoot()).toBe(root);
+  expect(await libraryService.existingRoot()).toBe(root);
 
   rmSync(root, { recursive: true });
   expect(libraryService.root()).toBe(root);
-  expect(() => libraryService.existingRoot()).toThrow(`图库文件夹不存在: ${root}`);
+  await expect(libraryService.existingRoot()).rejects.toThrow(`图库文件夹不存在: ${root}`);
 });
 
 it.each(["狗", "2024/春", "..hidden"])("files the group %s below its category", (name) => {

@@ -5,7 +5,7 @@ import { type SettingsService, settingsService } from "@main/services/settings";
 import { AppError } from "@shared/errors";
 import type { ScanFolderResult, ScannedCsv } from "@shared/types";
 import { joinStoredPath, toStoredPath } from "./paths";
-import { assertRootExists } from "./root-presence";
+import { assertRootExists, rootAnswers } from "./root-presence";
 import { scanDropped, scanImages } from "./scan";
 import { readCsvFile, type ScanOptions } from "./scan-findings";
 
@@ -31,9 +31,11 @@ class LibraryService {
   /**
    * The root, for work that draws conclusions from a missing file or creates folders. With the library's
    * drive unplugged every file would look missing, and a new folder would start a second library.
+   * Where nothing may be awaited, `assertRootExists` asks again.
    */
-  existingRoot(): string {
+  async existingRoot(): Promise<string> {
     const root = this.root();
+    await rootAnswers(root);
     assertRootExists(root);
     return root;
   }

@@ -4,12 +4,44 @@ import { readdirSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { pathExists } from "@main/lib/files";
+import { patiently } from "@main/lib/patience";
 import { holdsHostCopy } from "@main/services/connection-state";
 import { ingestRepository } from "@main/services/ingest";
 import { AppError } from "@shared/errors";
 import { isSkippedName, THUMBNAILS_FOLDER } from "./file-kinds";
 import { OWN_FOLDER } from "./own-folder";
 import { assertRootIsFolder } from "./paths";
+
+interface Question {
+  answer: Promise<boolean>;
+  soon?: Promise<boolean | undefined>;
+}
+
+/** All who wait for a root share one question: each holds one of the few threads on which Node reads files. */
+const questions = new Map<string, Question>();
+
+/**
+ * Whether there is anything at the library's path. A network drive may take minutes to answer: whatever holds the
+ * thread while it asks the disk comes after this.
+ */
+export function rootAnswers(root: string): Promise<boolean> {
+  return ask(root).answer;
+}
+
+/** Undefined for a drive that gives no answer. */
+export function rootAnswersSoon(root: string): Promise<boolean | undefined> {
+  const question = ask(root);
+  question.soon ??= patiently(question.answer);
+  return question.soon;
+}
+
+function ask(root: string): Question {
+  const pending = questions.get(root);
+  if (pending) return pending;
+  const question = { answer: pathExists(root).finally(() => questions.delete(root)) };
+  questions.set(root, question);
+  return question;
+}
 
 export function assertRootExists(root: string): void {
   assertRootIsFolder(root);
@@ -21,8 +53,9 @@ export function assertRootExists(root: string): void {
   );
 }
 
+/** A drive that gives no answer counts as gone. */
 export async function isRootPresent(root: string): Promise<boolean> {
-  return (await pathExists(root)) && !isLeftBehind(root);
+  return !!(await rootAnswersSoon(root)) && !isLeftBehind(root);
 }
 
 /** For a folder that the user has just chosen: however empty, it is the library from now on. */

@@ -41,7 +41,7 @@ export function settleInterruptedSwap(): Promise<void> {
     if (!note || !libraryService.isConfigured()) return;
     // A host's records say nothing about this machine's files, and another computer may have mended them by now.
     if (holdsHostCopy() || connectionState.libraryOpenOn !== null) return;
-    const root = libraryService.existingRoot();
+    const root = await libraryService.existingRoot();
     await ("filePaths" in note ? settleDeletion(root, note) : settleSwap(root, note));
     discardNote();
   });

@@ -6,7 +6,13 @@ import { writeFileAtomicallySync } from "@main/lib/files";
 import { storedRecord } from "@main/lib/stored-json";
 import { connectionState, holdsHostCopy } from "@main/services/connection-state";
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
-import { entryAt, isRootPresent, libraryService, ownLibraryFile } from "@main/services/library";
+import {
+  assertRootExists,
+  entryAt,
+  isRootPresent,
+  libraryService,
+  ownLibraryFile,
+} from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { leavesRoom } from "@main/services/seq";
 import { errorMessage } from "@shared/errors";
@@ -36,7 +42,7 @@ export function rememberFilelessCodes(itemCodes: readonly string[]): void {
   if (itemCodes.length === 0 || !libraryService.isConfigured()) return;
   const path = pathIn(libraryService.root());
   try {
-    libraryService.existingRoot();
+    assertRootExists(libraryService.root());
     const counts = readCounts(path);
     const known = JSON.stringify(counts);
     for (const itemCode of itemCodes) {

@@ -22,7 +22,7 @@ class ClipTemplateService {
   /** Mask and overlay are derived here, once, so that neither the board nor the export has to. */
   async upload(params: ConvertTemplateUploadParams): Promise<ClipTemplate> {
     const { storeId, categoryId } = params;
-    const container = templatesFolder("尚未配置图库文件夹，无法保存异形裁切模板");
+    const container = await templatesFolder("尚未配置图库文件夹，无法保存异形裁切模板");
     const scope = requireScope(storeId, categoryId);
     const source = await readTemplateSource(params);
     const picture = await normalize(source, scope);
@@ -50,7 +50,7 @@ class ClipTemplateService {
   async delete(id: number): Promise<void> {
     const template = clipTemplateRepository.get(id);
     if (!template) throw new AppError("E_TEMPLATE_NOT_FOUND", "模板不存在或已被删除");
-    const container = templatesFolder("尚未配置图库文件夹，无法校验模板删除范围");
+    const container = await templatesFolder("尚未配置图库文件夹，无法校验模板删除范围");
     // The row may have come with another machine's snapshot, so its path alone never licenses a removal.
     const folder = dirname(resolve(template.filePath));
     if (!isReallyInside(folder, container)) {
@@ -70,9 +70,9 @@ export async function resolveAlignTarget(target: PixelSize, templateId?: number)
   return box ?? { x: 0, y: 0, width: target.width, height: target.height };
 }
 
-function templatesFolder(withoutLibrary: string): string {
+async function templatesFolder(withoutLibrary: string): Promise<string> {
   if (!libraryService.isConfigured()) throw new AppError("E_LIB_NOT_CONFIGURED", withoutLibrary);
-  return join(libraryService.existingRoot(), CLIP_TEMPLATE_DIR_NAME);
+  return join(await libraryService.existingRoot(), CLIP_TEMPLATE_DIR_NAME);
 }
 
 /** The ids become folder names, so they are the catalogue's own and not the request's. */

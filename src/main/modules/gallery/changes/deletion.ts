@@ -8,6 +8,7 @@ import {
   assertOwnPicture,
   assertRootExists,
   codePathOf,
+  libraryService,
   moveLibraryFileToTrash,
   type TrashResult,
   trashBucketName,
@@ -45,9 +46,9 @@ class Deletion {
 
   async run(ids: readonly number[]): Promise<DeletionResult> {
     await settleInterruptedSwap();
-    await this.assertOwnPictures(ids);
     // Only here: when the drive goes later on, the answer must tell what has been deleted before.
-    if (this.root) assertRootExists(this.root);
+    if (this.root) await libraryService.existingRoot();
+    await this.assertOwnPictures(ids);
     for (let start = 0; start < ids.length; start += BATCH_SIZE) {
       const batch = findImages(ids.slice(start, start + BATCH_SIZE));
       const note = { filePaths: batch.map(({ filePath }) => filePath), bucket: this.bucket };

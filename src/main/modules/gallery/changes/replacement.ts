@@ -20,7 +20,7 @@ import type { ImageDetail } from "@shared/types";
 import { inTurn, requireRoot, restoreArchivedFile } from "../archived-files";
 import { thumbPathFor } from "../image-paths";
 import { requireImage } from "../image-row-repo";
-import { getImageDetail } from "../listing/detail";
+import { ensureDetailProxy } from "../listing/detail";
 import { examineCopy, planReplacement, type Replacement } from "./replacement-checks";
 import { recordReplacement } from "./replacement-repo";
 
@@ -28,8 +28,7 @@ import { recordReplacement } from "./replacement-repo";
 export function replaceImage(id: number, newFilePath: string): Promise<ImageDetail> {
   return inTurn(async () => {
     const image = requireImage(id);
-    const root = requireRoot();
-    assertRootExists(root);
+    const root = await requireRoot();
     await settleInterruptedSwap();
     const replacement = await planReplacement(root, image, newFilePath);
 
@@ -45,7 +44,7 @@ export function replaceImage(id: number, newFilePath: string): Promise<ImageDeta
 
     await renewVector(replacement);
     logInfo("MAIN", `[gallery] 图片已替换 ${image.name}: ${image.filePath} -> ${replacement.file.filePath}`);
-    return getImageDetail(id);
+    return ensureDetailProxy(id);
   });
 }
 

@@ -16,9 +16,7 @@ type ExportResult = Required<IpcData<"images:export">>;
 /** Copies images into a folder under their item codes, over earlier copies. */
 export async function exportImages(request: IpcArgs<"images:export">[0]): Promise<ExportResult> {
   const { outputDir, ids, names, scope } = request;
-  const root = requireRoot();
-  // With the drive unplugged, each file would be reported as missing.
-  assertRootExists(root);
+  const root = await requireRoot();
   await settleInterruptedSwap();
   const output = await OutputFolder.open(outputDir, []);
 

@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, useLibraryRoot } from "@kit/db";
@@ -41,12 +41,12 @@ it("gathers names, labels, placements and the newest 100 changes, also without a
 it("makes the proxy at the first look and finds it by its path from then on", async () => {
   const root = useLibraryRoot();
   await archiveDesign({ id: 1 });
-  const { fileHash, proxyPath } = gallery.getImageDetail(1);
+  const { fileHash, filePath } = gallery.getImageDetail(1);
   const expected = join(root, "_proxy", `${fileHash.slice(0, 16)}.jpg`);
 
-  expect(proxyPath).toBe("");
   expect((await gallery.ensureDetailProxy(1)).proxyPath).toBe(expected);
-  expect(gallery.getImageDetail(1).proxyPath).toBe(expected);
+  rmSync(join(root, filePath));
+  expect((await gallery.ensureDetailProxy(1)).proxyPath).toBe(expected);
 });
 
 it("still answers when the file is damaged", async () => {

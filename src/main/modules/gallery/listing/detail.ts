@@ -1,6 +1,6 @@
-import { existsSync } from "node:fs";
+import { pathExists } from "@main/lib/files";
 import { placementRepository } from "@main/modules/placements";
-import { joinStoredPath, resolveLibraryFile } from "@main/services/library";
+import { isRootPresent, joinStoredPath, resolveLibraryFile } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { proxyPath, proxyService } from "@main/services/proxy";
 import { errorMessage } from "@shared/errors";
@@ -13,6 +13,7 @@ import { getCategory } from "../structure/category-repo";
 import { getGroup } from "../structure/group-repo";
 import { getStore } from "../structure/store-repo";
 
+/** As the database has it: only `ensureDetailProxy` looks for the proxy, on a drive that may not answer. */
 export function getImageDetail(id: number): ImageDetail {
   const image = requireImage(id);
   const group = getGroup(image.groupId);
@@ -24,7 +25,7 @@ export function getImageDetail(id: number): ImageDetail {
     groupName: group?.name ?? "",
     groupCode: group?.code ?? null,
     absolutePath: root ? joinStoredPath(root, image.filePath) : image.filePath,
-    proxyPath: root ? findCachedProxy(root, image.fileHash) : "",
+    proxyPath: "",
     thumbPath: thumbPathFor(image),
     labels: getImageLabels(id),
     placements: placementRepository.listByImage(id),
@@ -36,8 +37,11 @@ export function getImageDetail(id: number): ImageDetail {
 export async function ensureDetailProxy(id: number): Promise<ImageDetail> {
   const detail = getImageDetail(id);
   const root = shownRoot();
-  if (detail.proxyPath || !detail.fileHash || !root) return detail;
+  if (!detail.fileHash || !root || !(await isRootPresent(root))) return detail;
 
+  // Found by the stored hash, without reading the image.
+  const cached = proxyPath(root, detail.fileHash, "jpg");
+  if (await pathExists(cached)) return { ...detail, proxyPath: cached };
   try {
     const file = resolveLibraryFile(root, detail.filePath);
     if (!file) throw new Error("图片记录中的路径非法");
@@ -46,10 +50,4 @@ export async function ensureDetailProxy(id: number): Promise<ImageDetail> {
     logWarn("MAIN", `[gallery] 代理图生成失败 ${detail.name}: ${errorMessage(error)}`);
     return detail;
   }
-}
-
-/** Found by the stored hash, without reading the image. */
-function findCachedProxy(root: string, fileHash: string): string {
-  const path = proxyPath(root, fileHash, "jpg");
-  return existsSync(path) ? path : "";
 }

@@ -39,7 +39,7 @@ class CoverService {
     const isDrawable = !extension.startsWith("tif");
     const storedExtension = isDrawable ? extension : "png";
     const relPath = `${COVERS_DIR_NAME}/${COVER_KINDS[kind]}/${kind}-${id}-${hash16}.${storedExtension}`;
-    const target = join(libraryService.existingRoot(), relPath);
+    const target = join(await libraryService.existingRoot(), relPath);
     await createFileAtomically(target, async (tempPath) => {
       if (isDrawable) await copyAsWritable(srcPath, tempPath);
       else await sharp(srcPath).autoOrient().png().toFile(tempPath);
