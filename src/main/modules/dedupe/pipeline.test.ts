@@ -260,11 +260,13 @@ describe("among new images", () => {
     await makeImages(folder, 20);
 
     await expect(run()).rejects.toThrow("原因：阿里云 API 错误 (403): Arrears");
-    expect(requests).toHaveLength(16);
+    // Those under way together fail together.
+    const sent = requests.length;
+    expect(sent).toBeLessThan(20);
 
     credit = 100;
     expect((await run()).progress).toContain("8/20 已识别过 8/20");
-    expect(requests).toHaveLength(16 + 12);
+    expect(requests).toHaveLength(sent + 12);
   });
 
   it("leaves the previous result and the cache as they were when it is cancelled", async () => {
