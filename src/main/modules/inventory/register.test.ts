@@ -82,6 +82,16 @@ it.each([
   expect(rowsOf(dbService, "images")).toMatchObject([{ group_id, file_path: normalize(archived) }]);
 });
 
+it("has a picture recognised that it moves to its place", async () => {
+  await useTinyModel();
+  // Of a long banner the model also looks at the file itself.
+  await makeImage(join(root, "恢复待补录/A_T_000005.png"), { width: 2000, height: 100 });
+
+  await register("恢复待补录/A_T_000005.png");
+
+  expect(rowsOf(dbService, "images")).toMatchObject([{ name: "A_T_000005", vector_status: "ok" }]);
+});
+
 it("never lets a later import draw the code of a file that was filed in another kind of group", async () => {
   await register(await strayAt("A/T/狗/A_T_000005.png"));
 

@@ -48,7 +48,8 @@ export async function registerFile(requestedPath: string): Promise<{ from: strin
   const destination = chooseDestination(root, relPath, claim);
   const imageId = moveAndRecord(root, relPath, destination, { hash, width, height, format, sizeBytes });
 
-  await addVector(imageId, picture, relPath);
+  // The file may have moved meanwhile, and the recognition may look at it once more.
+  await addVector(imageId, { ...picture, source: join(root, destination.filePath) }, relPath);
   await addThumbnail(root, destination, relPath);
   const stem = parse(relPath).name;
   return stem === destination.name ? null : { from: stem, to: destination.name };
