@@ -1,5 +1,5 @@
 export { compressPicture, encodePicture, upscalePicture } from "./export/encoding";
 export { ConvertExportTask } from "./export/task";
 export { registerConvertIpc } from "./ipc";
-export { convertService, type OpenBoards } from "./service";
+export { convertService } from "./service";
 export { clipTemplateService } from "./templates/service";

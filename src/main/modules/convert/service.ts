@@ -14,13 +14,10 @@ import type {
 import { buildBoards } from "./boards";
 import { genId } from "./ids";
 
-export interface OpenBoards {
+interface OpenSession {
   session: ConvertSession;
   /** Every image of the folder, whatever has become of its board since. */
   sourcePaths: string[];
-}
-
-interface OpenSession extends OpenBoards {
   activeAt: number;
   releaseFolder: () => void;
 }
@@ -50,7 +47,7 @@ class ConvertService {
   }
 
   /** `get` for those who cannot do without the session. */
-  require(id: string): OpenBoards {
+  require(id: string): OpenSession {
     const open = this.renew(id);
     if (!open) throw new AppError("E_SESSION_NOT_FOUND", "会话不存在");
     return open;

@@ -2,7 +2,6 @@ export { assertModelFitsHost } from "./host-model";
 export type { AssetKind } from "./model-files";
 export {
   forgetRebuildProgress,
-  type RebuildProgress,
   readRebuildProgress,
   saveRebuildProgress,
 } from "./rebuild-progress";
@@ -10,7 +9,6 @@ export { EmbeddingService, embeddingService, type VersionedVectors } from "./ser
 export { assertVectorsAgree, getVectorSpaceStatus } from "./space-status";
 export {
   admitVectorsOf,
-  forgetOtherSpecVersion,
   getStoredSpace,
   getStoredSpecVersion,
   isSameSpace,

@@ -14,7 +14,6 @@ export {
   rootAnswers,
   rootAnswersSoon,
 } from "./root-presence";
-export { compareNaturally } from "./scan-findings";
 export { clearIncomingFolder, sweepLeftovers, withIncomingFolder } from "./temporary-files";
 export { readBuckets } from "./trash/entries";
 export { listTrash } from "./trash/list";
