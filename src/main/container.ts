@@ -26,7 +26,7 @@ import {
   recallHostCopy,
   registerRemoteIpc,
 } from "./remote-connection";
-import { applyServerModeSettings, reopenWork, stampOpenWork, stopServer } from "./server-host";
+import { applyServerModeSettings, reopenReviews, stampOpenReviews, stopServer } from "./server-host";
 import { dbService } from "./services/db";
 import { embeddingService } from "./services/embedding";
 import { writeFailure } from "./services/fs-guard";
@@ -78,7 +78,7 @@ const CHANNEL_GROUPS: Step[] = [
 
 /** An error that a step does not absorb ends the start-up. */
 const START_UP: Step[] = [
-  reopenWork,
+  reopenReviews,
   purgeTempArtifacts,
   () => startTempSweeper(endIdleWork),
   openDatabase,
@@ -104,7 +104,7 @@ const SHUTDOWN: Step[] = [
   closeRemoteConnection,
   stopTempSweeper,
   stopServer,
-  stampOpenWork,
+  stampOpenReviews,
   () => taskManager.drain(),
   releaseModels,
   closeLibrary,
@@ -119,7 +119,7 @@ export async function bootstrap(): Promise<void> {
 
 function endIdleWork(maxIdleMs: number): void {
   convertService.sweepStaleSessions(maxIdleMs);
-  stampOpenWork();
+  stampOpenReviews();
 }
 
 let shutdownCompletion: Promise<void> | undefined;

@@ -1,2 +1,2 @@
 export { applyServerModeSettings, getServerStatus, servedPort, stopServer } from "./lifecycle";
-export { reopenWork, stampOpenWork } from "./open-work";
+export { reopenReviews, stampOpenReviews } from "./open-reviews";

@@ -5,7 +5,7 @@ import { dedupeService, type PipelineResult } from "@main/modules/dedupe";
 import { beginStageSession, TEMP_ARTIFACT_MAX_IDLE_MS } from "@main/services/staging";
 import { shell } from "@shell/index";
 import { expect, it } from "vitest";
-import { keepReview, reopenWork, stampOpenWork } from "./open-work";
+import { keepReview, reopenReviews, stampOpenReviews } from "./open-reviews";
 
 it("opens a partner's review again, unless it was closed or this machine was down for too long", async () => {
   const workFolder = join(shell.info.userDataDir, "partner-work");
@@ -15,7 +15,7 @@ it("opens a partner's review again, unless it was closed or this machine was dow
   await keepReview(scannedAt);
   const restart = async () => {
     dedupeService.clearResult(scannedAt);
-    await reopenWork();
+    await reopenReviews();
     return dedupeService.findHeld(scannedAt)?.v2;
   };
 
@@ -24,7 +24,7 @@ it("opens a partner's review again, unless it was closed or this machine was dow
   const [file] = listFiles(workFolder);
   const stoppedAt = new Date(Date.now() - TEMP_ARTIFACT_MAX_IDLE_MS - 60_000);
   utimesSync(join(workFolder, file!), stoppedAt, stoppedAt);
-  stampOpenWork();
+  stampOpenReviews();
   expect(await restart()).toEqual(review.v2);
   utimesSync(join(workFolder, file!), stoppedAt, stoppedAt);
   expect([await restart(), listFiles(workFolder)]).toEqual([undefined, []]);
@@ -32,6 +32,6 @@ it("opens a partner's review again, unless it was closed or this machine was dow
   dedupeService.holdResult(review, await beginStageSession());
   await keepReview(scannedAt);
   dedupeService.clearResult(scannedAt);
-  stampOpenWork();
+  stampOpenReviews();
   expect(listFiles(workFolder)).toEqual([]);
 });
