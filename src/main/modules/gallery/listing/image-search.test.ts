@@ -66,7 +66,7 @@ describe("with a model", () => {
     expect(await search(query)).toMatchObject({ items: ids.map((id) => ({ id })), scoped });
   });
 
-  it("pays a cloud once for a picture while the filters change, and again when the picture does", async () => {
+  it("pays a cloud once for a picture while the filters change, and again when the picture or the model does", async () => {
     const filePath = await makeImage(join(tempDir(), "query.png"));
     const embed = vi.spyOn(embeddingService, "embedFile");
     onTestFinished(() => embed.mockRestore());
@@ -77,6 +77,9 @@ describe("with a model", () => {
     await utimes(filePath, 1, 1);
     await search({ filePath });
     expect(embed).toHaveBeenCalledTimes(2);
+    await embeddingService.reload();
+    await search({ filePath });
+    expect(embed).toHaveBeenCalledTimes(3);
   });
 
   it("shows a reused hit under its code in the scope", async () => {
