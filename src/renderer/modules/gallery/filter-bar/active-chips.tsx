@@ -1,9 +1,10 @@
 import { Button, RemovableChip } from "@renderer/components/ui";
+import { toggled } from "@renderer/lib/sets";
 import type { Label } from "@shared/types";
 import type { Entity } from "../levels/rules";
 import { levelBelow } from "../store/filters";
 import { useGalleryStore } from "../store/gallery-store";
-import { AVAILABILITY_NAMES, dateChipText, nameOf, scopeChipText, toggled } from "./rules";
+import { AVAILABILITY_NAMES, dateChipText, nameOf, scopeChipText } from "./rules";
 
 interface ActiveChipsProps {
   labels: Label[];
@@ -37,7 +38,7 @@ export function ActiveChips({ labels, entities, onCleared }: ActiveChipsProps) {
           <ActiveChip
             key={id}
             text={`标签：${nameOf(id, labels)}`}
-            onRemove={() => gallery.setLabelFilter(toggled(labelIds, id), false)}
+            onRemove={() => gallery.setLabelFilter([...toggled(labelIds, id)], false)}
           />
         ))}
         {untagged && <ActiveChip text="未打标" onRemove={() => gallery.setLabelFilter(labelIds, false)} />}

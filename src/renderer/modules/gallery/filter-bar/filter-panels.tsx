@@ -2,6 +2,7 @@ import { Button, IconButton, TextField, ToggleChip } from "@renderer/components/
 import { formatCount } from "@renderer/lib/format/count";
 import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useVirtualGrid } from "@renderer/lib/pictures/use-virtual-grid";
+import { toggled } from "@renderer/lib/sets";
 import type { ArchiveLevel, LabelWithCount } from "@shared/types";
 import { X } from "lucide-react";
 import { type ComponentProps, type ReactNode, useMemo, useState } from "react";
@@ -18,7 +19,6 @@ import {
   labelOptions,
   labelsMatching,
   QUICK_RANGES,
-  toggled,
   toggleFacet,
 } from "./rules";
 
@@ -134,7 +134,7 @@ export function LabelsPanel({ labels, onToggleUntagged, onClose }: LabelsPanelPr
               pressed={isChosen}
               disabled={isDeadEnd}
               title={isDeadEnd ? "当前条件下没有该标签的图片" : name}
-              onClick={() => setLabelFilter(toggled(labelIds, id), false)}
+              onClick={() => setLabelFilter([...toggled(labelIds, id)], false)}
             />
           );
         }}

@@ -1,3 +1,4 @@
+import { toggled } from "@renderer/lib/sets";
 import { containsText } from "@shared/compare-text";
 import type { ArchiveLevel, LabelWithCount, ScopeFacet } from "@shared/types";
 
@@ -51,17 +52,13 @@ export function nameOf(id: number, records: { id: number; name: string }[]): str
   return records.find((record) => record.id === id)?.name ?? String(id);
 }
 
-export function toggled(ids: number[], id: number): number[] {
-  return ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
-}
-
 /** An undo may have brought back the facet of another level, whose ids mean nothing here. */
 export function facetIds(facet: ScopeFacet | null, type: ArchiveLevel): number[] {
   return facet?.type === type ? facet.ids : [];
 }
 
 export function toggleFacet(facet: ScopeFacet | null, type: ArchiveLevel, id: number): ScopeFacet | null {
-  const ids = toggled(facetIds(facet, type), id);
+  const ids = [...toggled(facetIds(facet, type), id)];
   return ids.length > 0 ? { type, ids } : null;
 }
 
