@@ -459,6 +459,18 @@ describe("with the cloud", () => {
     },
   );
 
+  it("shows in a past batch what a later check has found", async () => {
+    await addViolation(other);
+    const { batchId } = await check([design]);
+    await check([design], { cloud: true });
+
+    expect(await request("infringement:batch", { batchId })).toMatchObject({
+      medium: 1,
+      none: 0,
+      items: [{ conclusion: "medium", coverage: "full", findings: [{ label: "logo" }] }],
+    });
+  });
+
   it("offers no all-clear of a past batch that the stored answer does not give", async () => {
     cloud.flag(design);
     const { batchId } = await check([design], { cloud: true });
