@@ -1,4 +1,4 @@
-import { setTimeout as sleep } from "node:timers/promises";
+import { gate } from "@kit/tasks";
 import { runWithSignal } from "@main/services/task/signal";
 import { expect, it } from "vitest";
 import { FailureLimit, refusal } from "./failure-limit";
@@ -42,10 +42,11 @@ it("tells pictures that are refused from an account that is", async () => {
 it("counts no failure that took longer than another picture's success", async () => {
   const limit = new FailureLimit();
   await runWithSignal(new AbortController().signal, async () => {
-    const slow = [1, 2, 3].map(() =>
-      limit.run(() => sleep(10).then(() => Promise.reject(new Error("busy")))),
-    );
+    const answer = gate();
+    const failure = answer.opened.then(() => Promise.reject(new Error("busy")));
+    const slow = [1, 2, 3].map(() => limit.run(() => failure));
     await limit.run(async () => "done");
+    answer.open();
     await Promise.allSettled(slow);
 
     expect(await limit.run(async () => "done")).toBe("done");
