@@ -24,7 +24,7 @@ import { listFiles, systemError, writeTree } from "@kit/tree";
 import { makeWorkingCopy } from "@main/lib/working-copy";
 import { submitDedupeTask } from "@main/modules/dedupe";
 import { dbService } from "@main/services/db";
-import { embeddingService } from "@main/services/embedding";
+import { embeddingService, getStoredSpecVersion, storeSpecVersion } from "@main/services/embedding";
 import { ingestRepository } from "@main/services/ingest";
 import { libraryService } from "@main/services/library";
 import { settingsService } from "@main/services/settings";
@@ -169,11 +169,24 @@ it("has nothing recognised again that the duplicate check has just had recognise
   await useTinyModel();
   const [first] = await makeImages(folder, 2);
   await submitDedupeTask({ folder, mode: "self" }).promise;
+  // The library has been recognised with another model since, and is a mixture after the import.
+  storeSpecVersion("another", "another");
   const embed = vi.spyOn(embeddingService, "embedWorkingCopy");
 
   expect(await runImport()).toMatchObject({ vectorOk: 2 });
-  expect(embed).not.toHaveBeenCalled();
+  expect([embed.mock.calls, getStoredSpecVersion()]).toEqual([[], null]);
   expect(vectorStore.getMany([1]).get(1)).toEqual(await embeddingService.embedFile(first!));
+});
+
+it("has a picture recognised again after the duplicate check when another model was chosen since", async () => {
+  await useTinyModel();
+  await makeImages(folder, 1);
+  await submitDedupeTask({ folder, mode: "self" }).promise;
+  await useTinyModel({ modelId: "clip-b16q" });
+  const embed = vi.spyOn(embeddingService, "embedWorkingCopy");
+
+  expect(await runImport()).toMatchObject({ vectorOk: 1 });
+  expect(embed).toHaveBeenCalledTimes(1);
 });
 
 it("takes the title that the list gives to the other of two identical files", async () => {
