@@ -108,9 +108,11 @@ describe("the review", () => {
   it("decides nothing while a key is merely held down", async () => {
     await openPage();
     await runSelf(testDedupeResult({ groups: [testGroup("VISUAL_SIMILAR", "a", "b")] }));
-    await type("Enter");
+    const hold = (key: string) => fireEvent.keyDown(document.body, { key, repeat: true });
 
-    for (const key of ["Enter", "1", "a"]) fireEvent.keyDown(document.body, { key, repeat: true });
+    hold("a");
+    await type("Enter");
+    ["Enter", "1", "a"].forEach(hold);
 
     expect([review().reviewMode, review().history]).toEqual(["fullscreen", []]);
   });
