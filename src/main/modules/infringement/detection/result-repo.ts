@@ -90,14 +90,18 @@ export function setReview(sha256: string, review: InfringementReview): void {
 }
 
 /** A content that was never checked is absent. */
-export function badges(shas: readonly string[]): Record<string, InfringementBadgeInfo> {
-  const rows = dbService.connection
+export function findCachedResults(shas: readonly string[]): CachedInfringementResult[] {
+  return dbService.connection
     .prepare<[string], ResultRow>(
       `SELECT ${RESULT_COLUMNS} FROM infringement_results WHERE sha256 IN (SELECT value FROM json_each(?))`,
     )
-    .all(JSON.stringify(shas));
+    .all(JSON.stringify(shas))
+    .map(toResult);
+}
+
+export function badges(shas: readonly string[]): Record<string, InfringementBadgeInfo> {
   return Object.fromEntries(
-    asOfNow(rows.map(toResult)).map((result) => {
+    asOfNow(findCachedResults(shas)).map((result) => {
       const { sha256, conclusion, coverage, review } = result;
       return [sha256, { sha256, conclusion, coverage, review, exportGroup: classifyExportGroup(result) }];
     }),
