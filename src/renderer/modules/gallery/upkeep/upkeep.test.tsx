@@ -136,6 +136,7 @@ describe("the inventory", () => {
 
     it.each([
       ["a stop", () => clickButtons("停止"), applied],
+      ["the close of the panel", () => clickButtons("关闭"), applied],
       ["a failure", async () => {}, refuse],
     ])("reports after %s what was registered, and what was not", async (_end, act, reply) => {
       const replies = holdReplies();

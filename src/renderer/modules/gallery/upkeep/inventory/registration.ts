@@ -72,6 +72,7 @@ async function registerInTurn(
   { isStopped, onProgress }: Watcher,
 ): Promise<SyncApplySummary | null> {
   while (!isStopped()) {
+    // Seen from here first, because the main process logs each refusal.
     const isToolRunning = runsOwnTask();
     onProgress(isToolRunning ? `${progress}，等其他任务完成后继续` : progress);
     try {
