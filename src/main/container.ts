@@ -84,7 +84,7 @@ const START_UP: Step[] = [
   openDatabase,
   recallHostCopy,
   openLibrary,
-  settleSwapAtStart,
+  () => patiently(settleSwapAtStart()),
   () => patiently(rememberLastCodes()),
   migrateCovers,
   purgeRemoveBgLeftovers,

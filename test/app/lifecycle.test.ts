@@ -9,15 +9,15 @@ import { expect, it } from "vitest";
 
 /** An application with one import held at its second picture until `resume`, and a second one queued. */
 async function startBusyApp() {
-  const { env, paused, resume } = faultyDisk({ pauseAt: "A_T_DOG_000002.webp" });
-  const app = await startApp({ env });
-  const { shops } = await makeLibrary(app);
+  const disk = faultyDisk({ pauseAt: "A_T_DOG_000002.webp" });
+  const app = await startApp({ env: disk.env });
+  const { root, shops } = await makeLibrary(app);
   const folder = tempDir();
   await makeImages(folder, 5);
 
   const run = () => app.request("import:run", { folder, ...shops[0].target });
-  await Promise.all([run(), run(), paused()]);
-  return { app, resume };
+  await Promise.all([run(), run(), disk.paused()]);
+  return { app, root, disk };
 }
 
 it("brings the first window to the front at a second start, which ends", async () => {
@@ -56,9 +56,9 @@ it("sweeps the downloads that a quit left unfinished, and no model", async () =>
 });
 
 it("ends its tasks in order when it quits, and says at the next start how much was left out", async () => {
-  const { app: stopped, resume } = await startBusyApp();
+  const { app: stopped, disk } = await startBusyApp();
   await stopped.shell.requestQuit();
-  resume();
+  disk.resume();
   expect(await stopped.exited).toBe(0);
 
   const app = await startApp({ userData: stopped.userData });
@@ -82,3 +82,16 @@ it.skipIf(process.platform === "win32")("works and ends while the library's driv
   expect(await app.fetchFile(`gravomi-file://${thumbPath}`)).toMatchObject({ status: 500 });
   await app.stop();
 });
+
+it.skipIf(process.platform === "win32")(
+  "opens its window after a crash while the drive is silent",
+  async () => {
+    const { app: crashed, root, disk } = await startBusyApp();
+    await crashed.kill();
+    disk.silence(root);
+
+    const app = await startApp({ userData: crashed.userData, env: disk.env });
+
+    expect(await app.request("library:status")).toMatchObject({ configured: true, exists: false });
+  },
+);
