@@ -94,6 +94,8 @@ it("takes names that differ only in folder or extension for duplicates", () => {
     "/1.jpg",
     "/x/1.png",
   ]);
+  const spellings = items("a_t_000001.png", "A_T_000001.jpg");
+  expect([duplicatePathsOf(spellings).size, duplicatePathsOf(spellings, true).size]).toEqual([0, 2]);
 });
 
 const ROOT: ScanTrace = { collectedFrom: "root", rootImageCount: 2, ignoredSubdirs: [], nestedCsvPaths: [] };

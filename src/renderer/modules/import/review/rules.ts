@@ -58,14 +58,18 @@ export function filterRows(rows: ReviewRow[], filter: MetaFilter): ReviewRow[] {
   return filter === "all" ? rows : rows.filter(({ meta }) => !!meta === (filter === "matched"));
 }
 
-/** The paths of the rows that share a name without extension, by which the import finds their metadata. */
-export function duplicatePathsOf(rows: ReviewRow[]): Set<string> {
+/**
+ * The paths of the rows that share a name without extension, by which the import finds their metadata. A batch
+ * replacement takes it for an item code in any letter case, and the later picture would replace the earlier one.
+ */
+export function duplicatePathsOf(rows: ReviewRow[], batchReplace = false): Set<string> {
   const firstPaths = new Map<string, string>();
   const duplicates = new Set<string>();
   for (const { filename, path } of rows) {
-    const first = firstPaths.get(nameInCsv(filename));
+    const name = batchReplace ? nameInCsv(filename).toUpperCase() : nameInCsv(filename);
+    const first = firstPaths.get(name);
     if (first) duplicates.add(first).add(path);
-    else firstPaths.set(nameInCsv(filename), path);
+    else firstPaths.set(name, path);
   }
   return duplicates;
 }

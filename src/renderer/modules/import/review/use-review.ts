@@ -27,7 +27,10 @@ export function useReview(batchReplace: boolean) {
     () => visibleRows.filter(({ path }) => checked.has(path)),
     [visibleRows, checked],
   );
-  const duplicatePaths = useMemo(() => duplicatePathsOf(selectedItems), [selectedItems]);
+  const duplicatePaths = useMemo(
+    () => duplicatePathsOf(selectedItems, batchReplace),
+    [selectedItems, batchReplace],
+  );
 
   function tick(paths: string[], on: boolean): void {
     setChecked((current) => withMembers(current, paths, on));
