@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readFileSync, rmSync, truncateSync } from "node:fs";
+import { copyFileSync, existsSync, readFileSync, renameSync, rmSync, truncateSync } from "node:fs";
 import { basename, join } from "node:path";
 import { archiveDesign } from "@kit/archive";
 import { openTestDb, rowsOf, useLibraryRoot } from "@kit/db";
@@ -151,6 +151,14 @@ it("takes a code in small letters for the same one", async () => {
   await offer("a_t_dog_000001.png");
 
   expect(await runReplace()).toMatchObject({ replaced: 1, importedNames: ["A_T_DOG_000001"] });
+});
+
+it("brings a lost file back to its design, which keeps its title", async () => {
+  const before = wholeLibrary().tables;
+  renameSync(join(root, OLD), join(folder, basename(OLD)));
+
+  expect(await runReplace()).toMatchObject({ imported: 1, replaced: 0, failed: [] });
+  expect([bytesOf(OLD), wholeLibrary().tables]).toEqual([readFileSync(join(folder, basename(OLD))), before]);
 });
 
 it("names the files that it refuses, and changes nothing", async () => {

@@ -28,6 +28,7 @@ import {
   swapNoteOf,
 } from "./destination";
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
+import { bringBack, isLost } from "./lost-files";
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
 import { swapImage } from "./swap";
@@ -112,7 +113,11 @@ class Replacer {
     const { store, category, group, seq } = destination;
     try {
       const old = ingestRepository.findByScopeSeq(store.id, category.id, group.id, seq);
-      if (old?.file_hash === file.hash) return { reason: "新图与被替换图片内容相同，已跳过" };
+      if (old?.file_hash === file.hash) {
+        if (!(await isLost(old))) return { reason: "新图与被替换图片内容相同，已跳过" };
+        await bringBack(old, file, this.intake, this.summary);
+        return null;
+      }
       if (ingestRepository.findByHashExcept(file.hash, old?.id ?? -1)) {
         return { reason: "新图与库内其他图片重复，已跳过" };
       }

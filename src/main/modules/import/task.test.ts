@@ -203,7 +203,7 @@ it("brings a lost file back to its design, wherever it is imported to", async ()
   await runImport({ metaMap: { "design-0001": { title: "小狗" } } });
   openTestDb({ groups: [{ id: 2, name: "猫", code: "CAT" }] });
   const before = images();
-  rmSync(join(root, archived(1)));
+  for (const lost of [archived(1), thumbnail(1)]) rmSync(join(root, lost));
 
   expect(await runImport({ groupId: 2 })).toMatchObject({ skippedDuplicate: 1, importedNames: [code(1)] });
   expect([listFiles(root), images()]).toEqual([filesOf(1, 2), before]);
