@@ -161,6 +161,18 @@ it("brings a lost file back to its design, which keeps its title", async () => {
   expect([bytesOf(OLD), wholeLibrary().tables]).toEqual([readFileSync(join(folder, basename(OLD))), before]);
 });
 
+it("names the design behind a code that is a reuse", async () => {
+  const category = { store_id: 2, category_id: 2 };
+  openTestDb({
+    groups: [{ id: 2, ...category, code: "DOG" }],
+    placements: [{ image_id: 1, ...category, group_id: 2 }],
+  });
+  await offer("B_T_DOG_000001.png");
+
+  const error = expect.stringContaining("这个货号复用的是「A_T_DOG_000001」");
+  expect(await runReplace()).toMatchObject({ imported: 0, replaced: 0, failed: [{ error }] });
+});
+
 it("names the files that it refuses, and changes nothing", async () => {
   openTestDb({ store_category_sizes: [{ width: 100, height: 100 }] });
   await Promise.all([offer("A_T_DOG_000001.png", 50, 192), offer("A_T_DOG_38.png"), offer("B_T_000001.png")]);

@@ -118,6 +118,8 @@ class Replacer {
         await bringBack(old, file, this.intake, this.summary);
         return null;
       }
+      const holder = ingestRepository.findPlacementSlot(store.id, category.id, group.id, seq);
+      if (!old && holder?.alive) return { reason: describeReuse(holder.image_id) };
       if (ingestRepository.findByHashExcept(file.hash, old?.id ?? -1)) {
         return { reason: "新图与库内其他图片重复，已跳过" };
       }
@@ -147,4 +149,10 @@ class Replacer {
       },
     });
   }
+}
+
+/** A shop's exported copies bear its own codes, also of designs that have their file in another shop. */
+function describeReuse(imageId: number): string {
+  const homeCode = ingestRepository.findById(imageId)?.name;
+  return `这个货号复用的是「${homeCode}」，未替换。请在图库里打开这张图，用「替换图片」换上`;
 }
