@@ -130,11 +130,12 @@ function SelectionAndHistory({ boards: { items, selected, canUndo, canRedo, acti
 
 function ColumnChoice({ tools: { prefs, setPrefs } }: { tools: Tools }) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the list is a select
-    <label className="flex items-center gap-1 text-gray-400">
+    // No label: a click on it would give the list the arrow keys.
+    <span className="flex items-center gap-1 text-gray-400">
       列数
       <Select
         size="sm"
+        aria-label="列数"
         value={prefs.cols}
         onChange={({ target }) => setPrefs({ cols: Number(target.value) })}
       >
@@ -142,7 +143,7 @@ function ColumnChoice({ tools: { prefs, setPrefs } }: { tools: Tools }) {
           <option key={cols}>{cols}</option>
         ))}
       </Select>
-    </label>
+    </span>
   );
 }
 
