@@ -196,6 +196,7 @@ describe("whatever would end a review", () => {
 
     await dropFile();
     await clickButtons("排除 b.png");
+    expect(toastsShown().at(-1)).toContain("没有加入这一批");
     await scans.answer(0, { files: [{ path: "/in/c.png", filename: "c.png" }], skippedUnsupported: 0 });
 
     expect(review().getExcludeList()).toEqual(["b.png"]);

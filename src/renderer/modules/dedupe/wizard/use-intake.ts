@@ -1,10 +1,11 @@
+import { useLatest } from "@renderer/lib/hooks/use-latest";
 import type { PreviewItem, SkippedInfo } from "@renderer/lib/intake/intake";
 import { useImagePicker } from "@renderer/lib/intake/use-image-picker";
 import { useStageDir } from "@renderer/lib/intake/use-stage-dir";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useChosenFiles } from "@renderer/stores/page-dirty-store";
 import { useIsPartnerMachine } from "@renderer/stores/remote-store";
-import { toastError } from "@renderer/stores/toast-store";
+import { toastError, toastInfo } from "@renderer/stores/toast-store";
 import type { FileFailure, StageResult } from "@shared/types";
 import { useEffect, useState } from "react";
 import { review, useReviewStore } from "../store/review-store";
@@ -36,9 +37,16 @@ export function useIntake(isBusy: boolean, askFirst: DecisionsGuard["ask"]) {
 
   // Whoever decides while a scan is in flight goes on with this review: its end would clear that unasked.
   const hasDecisions = useReviewStore(({ history }) => history.length > 0);
+  const latestLeaveOut = useLatest(leaveOutPending);
   useEffect(() => {
-    if (hasDecisions) picker.invalidatePending();
-  }, [hasDecisions, picker.invalidatePending]);
+    if (hasDecisions) latestLeaveOut.current();
+  }, [hasDecisions, latestLeaveOut]);
+
+  /** Work has begun on the batch as it is. */
+  function leaveOutPending(): void {
+    if (picker.busy) toastInfo("刚才添加的图片还没读完，没有加入这一批，需要时请重新添加");
+    picker.invalidatePending();
+  }
 
   function startOver(folder: string): void {
     review().clear();
@@ -101,7 +109,7 @@ export function useIntake(isBusy: boolean, askFirst: DecisionsGuard["ask"]) {
       pickImages: () => askFirst(picker.pickImages),
       pickFolder: () => askFirst(picker.pickFolder),
       addFromDrop: (files: File[]) => askFirst(() => picker.addFromDrop(files)),
-      invalidatePending: picker.invalidatePending,
+      leaveOutPending,
     },
     keepOnly,
     remove,

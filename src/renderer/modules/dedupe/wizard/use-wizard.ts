@@ -69,7 +69,7 @@ export function useWizard() {
 
   async function runSelf(): Promise<void> {
     const isRemote = isPartnerMachine();
-    intake.picker.invalidatePending();
+    intake.picker.leaveOutPending();
     reviewed.current = "";
     await detection.start(
       async () => {
