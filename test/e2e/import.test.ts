@@ -38,6 +38,12 @@ it("leads from an empty library to three archived designs with their metadata", 
   await press("+ 新建");
   await page.getByLabel("新分组名称").fill("圣诞系列");
   await press("创建");
+  // Whoever scrolls by key after a choice with the mouse must not archive into another group.
+  const group = page.getByRole("combobox", { name: "分组" });
+  await expect.poll(() => group.inputValue()).not.toBe("");
+  await group.click();
+  for (const key of ["Enter", "ArrowUp"]) await page.keyboard.press(key, { delay: 50 });
+  expect(await group.inputValue()).not.toBe("");
   await button("开始入库（3 张）").click({ trial: true });
   expect(await layoutFaults(page)).toEqual([]);
   await press("开始入库（3 张）", "已去重，继续入库");

@@ -6,7 +6,10 @@ export function giveKeysBack({ detail, currentTarget: control }: MouseEvent<HTML
   if (detail > 0 && !submitsOnEnter(control)) control.blur();
 }
 
-/** Such a field keeps the focus, or Enter would no longer reach the form or the dialog. */
+/**
+ * Such a field keeps the focus, or Enter would no longer reach the form or the dialog. A layer over the full
+ * window is no such dialog: it has no backdrop, and lists that scroll.
+ */
 export function submitsOnEnter(control: Element): boolean {
-  return control.matches(":is(form, [role=dialog]) :is(input, select)");
+  return control.matches(":is(form, [data-backdrop] + [role=dialog]) :is(input, select)");
 }
