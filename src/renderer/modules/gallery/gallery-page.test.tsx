@@ -105,6 +105,8 @@ it("steps back with each Escape: dialog, search by picture, open image, selectio
 
   for (const expected of ["-xxxx", "--xxx", "---xx", "----x", "-----"]) {
     await key(document.body, "Escape");
+    // Held a moment too long, it would go on and drop the ticks.
+    await act(async () => fireEvent.keyDown(document.body, { key: "Escape", repeat: true }));
     expect(open().join("")).toBe(expected);
   }
 });

@@ -1,4 +1,4 @@
-import { useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
+import { unlessHeld, useShortcuts } from "@renderer/lib/keyboard/use-shortcuts";
 import { useCallback, useEffect, useState } from "react";
 import { useGalleryBatchOps } from "./batch/use-batch-ops";
 import { useSelection } from "./batch/use-selection";
@@ -40,7 +40,7 @@ export function useBrowsing() {
     if (selection.selectMode) return selection.exit();
     return isFiltered && useGalleryStore.getState().clearFilters();
   }
-  useShortcuts({ Escape: stepBack });
+  useShortcuts({ Escape: unlessHeld(stepBack) });
 
   return { level, showImageList, openImageId, openImage, closeImage, search, selection, batch, showChange };
 }
