@@ -2,6 +2,7 @@
 
 import { inBatches } from "@main/lib/in-batches";
 import { forEachInSlices } from "@main/lib/time-slice";
+import { dedupeService } from "@main/modules/dedupe";
 import { isSameSpace, type VectorSpace } from "@main/services/embedding";
 import {
   compositionDistance,
@@ -63,7 +64,10 @@ export class LocalMatcher {
   ) {}
 
   async matchLocal(path: string, sha256: string): Promise<LocalMatch> {
-    const [hashing, search] = await Promise.allSettled([fingerprintsOf(path), this.findNeighbours(path)]);
+    const [hashing, search] = await Promise.allSettled([
+      fingerprintsOf(path),
+      this.findNeighbours(path, sha256),
+    ]);
     const design = hashing.status === "fulfilled" ? hashing.value : { phash: null, compositions: [] };
     const { phash } = design;
     const neighbours = search.status === "fulfilled" ? search.value : [];
@@ -110,9 +114,9 @@ export class LocalMatcher {
   }
 
   /** Nearest first. */
-  private async findNeighbours(path: string): Promise<Neighbour[]> {
+  private async findNeighbours(path: string, sha256: string): Promise<Neighbour[]> {
     if (!this.space || !this.hasVectors) return [];
-    const { vector, space } = await embedWithSpace(path);
+    const { vec: vector, space } = await recogniseOnce(path, sha256, this.space);
     // Read once a check: searching the table for each design takes several times as long as comparing.
     this.vectors ??= this.readVectors();
     const vectors = await this.vectors;
@@ -177,6 +181,15 @@ function keywordsOf({ keywords }: RiskMatchEntry): { keyword: string; sought: st
   // An earlier version stored a list with Chinese commas as one keyword, which no file name contains.
   const given = cleanKeywords(keywords.flatMap((keyword) => keyword.split(/[、，]/)));
   return given.map((keyword) => ({ keyword, sought: comparable(keyword) }));
+}
+
+/** A batch is often checked for duplicates before and imported afterwards, and a cloud is paid for each vector. */
+async function recogniseOnce(path: string, sha256: string, current: VectorSpace) {
+  const known = dedupeService.vectorCache.get(sha256);
+  if (known && isSameSpace(known.space, current)) return known;
+  const { vector: vec, space } = await embedWithSpace(path);
+  dedupeService.vectorCache.set(sha256, { vec, space });
+  return { vec, space };
 }
 
 async function fingerprintsOf(path: string): Promise<Fingerprints> {

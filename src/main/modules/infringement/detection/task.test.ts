@@ -22,6 +22,7 @@ import { addViolation, check, riskEntries, useModerationCloud, useRiskLibrary } 
 import { request } from "@kit/shell";
 import { runTask } from "@kit/tasks";
 import { tempDir } from "@kit/temp";
+import { submitDedupeTask } from "@main/modules/dedupe";
 import { dbService } from "@main/services/db";
 import { embeddingService } from "@main/services/embedding";
 import { computePHash, hashService, phashToHex } from "@main/services/hash";
@@ -305,6 +306,20 @@ describe("by look", () => {
     await useTinyModel();
 
     expect(await checkByLook()).toEqual({ isFound: true, entriesWithoutVector: 1 });
+  });
+
+  it("shares with the duplicate check what either has recognised", async () => {
+    await useTinyModel();
+    await addViolation(design);
+    const batch = tempDir();
+    const [first, second] = await makeImages(batch, 2, { seed: 50 });
+    const embed = vi.spyOn(embeddingService, "embedFilesWithVersion");
+
+    await check([first!]);
+    await submitDedupeTask({ folder: batch, mode: "self" }).promise;
+    await check([second!]);
+
+    expect(embed).toHaveBeenCalledTimes(2);
   });
 
   it("stops paying for the library's vectors once they cannot be stored", async () => {
