@@ -28,6 +28,12 @@ const networkError = (code: string) => new TypeError("fetch failed", { cause: { 
 
 const refusal = () => new Response("signed sts-token", { status: 403 });
 
+/** Takes every upload, and says this of every picture. */
+function replyAfterUpload(action: string | null, said: object): Response {
+  if (action === "ImageModeration") return Response.json(said);
+  return action ? answer(CREDENTIAL) : new Response();
+}
+
 /** The client gets the replies in their order. */
 function moderate(replies: (Response | Error)[], requests: Request[] = []) {
   const client = new AliyunGreenClient(CONFIG, async (url, init) => {
@@ -149,12 +155,11 @@ it.each<[string, () => (Response | Error)[]]>([
 
 it.each<[string, (action: string | null) => Response, number]>([
   ["a refused key", () => new Response("", { status: 404 }), 3],
+  ["an exhausted quota", (action) => replyAfterUpload(action, { Code: 588, Msg: "EXCEED_QUOTA" }), 9],
+  ["answers without a verdict", (action) => replyAfterUpload(action, { Code: 200, Data: {} }), 9],
   [
     "pictures that the service can't take",
-    (action) => {
-      if (action === "ImageModeration") return Response.json({ Code: 480, Msg: "DOWNLOAD_FAILED" });
-      return action ? answer(CREDENTIAL) : new Response();
-    },
+    (action) => replyAfterUpload(action, { Code: 480, Msg: "DOWNLOAD_FAILED" }),
     15,
   ],
 ])("with %s sends no more of five pictures than may help", async (_, reply, requestCount) => {
