@@ -1,7 +1,9 @@
 // The rules by which task events and task lists become the page's picture of the tasks.
 
+import { cloudFailuresOf } from "@shared/infringement-groups";
 import type {
   ImportSummary,
+  InfringementSummary,
   TaskInfo,
   TaskProgress,
   TaskRunRecord,
@@ -88,8 +90,12 @@ interface Failures {
 export function failureCount({ type, result }: TaskEnd): number {
   const { failed = 0, superResFailed = 0, compressFailed = 0, skipped = [] } = (result ?? {}) as Failures;
   if (type === "risk-import") return skipped.length;
+  const unchecked =
+    type === "infringement" && result ? cloudFailuresOf(result as InfringementSummary).length : 0;
   // One file may have failed both passes.
-  return (Array.isArray(failed) ? failed.length : failed) + Math.max(superResFailed, compressFailed);
+  return (
+    (Array.isArray(failed) ? failed.length : failed) + Math.max(superResFailed, compressFailed) + unchecked
+  );
 }
 
 /** An import that is cancelled while it copies finishes, so that its summary can be shown. */

@@ -1,4 +1,5 @@
 import { installFakeApi, remoteStatus, toastsShown } from "@kit/fake-api";
+import { CLOUD_FAILURE_LABEL } from "@shared/infringement-groups";
 import type { TaskInfo, TaskRunRecord } from "@shared/types";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { useRemoteStore } from "./remote-store";
@@ -125,6 +126,11 @@ it.each([
   ["rebuild-vectors", { failed: 3 }, "error: 重新识别图库任务已完成，3 张失败"],
   ["export", { failed: [{}], superResFailed: 2, compressFailed: 1 }, "error: 导出任务已完成，3 张失败"],
   ["risk-import", { skipped: [{}] }, "error: 风险数据包导入任务已完成，1 条失败"],
+  [
+    "infringement",
+    { failed: [], cloudServicesCalled: ["a"], items: [{ signals: [{ label: CLOUD_FAILURE_LABEL }] }] },
+    "error: 侵权自检任务已完成，1 张失败",
+  ],
 ] as const)("tells of a finished %s with the result %j", async (type, result, toast) => {
   const { api } = await start();
 
