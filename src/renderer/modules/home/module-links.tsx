@@ -42,7 +42,7 @@ export function ModuleTile({ id, label, hint }: { id: ModuleId; label: string; h
       onClick={() => goToModule(id)}
     >
       {label}{" "}
-      <span className={clsx("text-2xs font-normal break-keep", !closed && "text-gray-400")}>
+      <span className={clsx("text-2xs font-normal lg:break-keep", !closed && "text-gray-400")}>
         {closed ?? hint}
       </span>
     </button>

@@ -42,7 +42,7 @@ export function TaskCard({ stage }: { stage: OnboardingIntent }) {
         <Icon className="size-5" />
       </span>
       <h2 className="mt-4 text-base font-semibold">{title}</h2>
-      <p className="mt-1 break-keep text-gray-400 wrap-anywhere">{description}</p>
+      <p className="mt-1 text-gray-400 wrap-anywhere lg:break-keep">{description}</p>
       <div className="mt-auto flex flex-col gap-2 pt-6">
         <Actions />
       </div>
