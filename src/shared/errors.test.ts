@@ -42,6 +42,11 @@ describe("errors", () => {
     ],
     ["文件名太长，请改短后重试", { code: "ENAMETOOLONG", message: "ENAMETOOLONG: name too long, rename" }],
     ["没有访问权限", { code: "EACCES", message: "EACCES: permission denied" }],
+    [
+      "文件不存在，可能已被改名、移动或删除",
+      { message: "a.png: unable to open for read\nsystem error: No such file or directory" },
+    ],
+    ["文件打不开，可能已被移动、删除或占用", { message: "a.png: unable to open for read\nsystem error: ?" }],
   ])("says %s, once, and leaves the system's text to the log", (cause, error) => {
     const log = vi.fn();
     logSystemTextsWith(log);

@@ -103,7 +103,10 @@ const DISK_TROUBLES = [
   { cause: "磁盘读写出错，可能空间不足或连接不稳", sign: /^(EIO|SQLITE_IOERR\w*) / },
   { cause: "磁盘是只读的", sign: /^(EROFS|SQLITE_READONLY\w*) |error: Read-only file system/ },
   // A program that could not be started has the code too.
-  { cause: "文件不存在，可能已被改名、移动或删除", sign: /^ENOENT ENOENT:/ },
+  {
+    cause: "文件不存在，可能已被改名、移动或删除",
+    sign: /^ENOENT ENOENT:|error: No such file or directory|Input file is missing/,
+  },
   {
     cause: "文件正被其他程序占用，请关闭那个程序后重试",
     sign: /^EBUSY |error: The process cannot access the file/,
@@ -112,6 +115,7 @@ const DISK_TROUBLES = [
   { cause: "文件名太长，请改短后重试", sign: /^ENAMETOOLONG / },
   // Windows also answers this for a file that another program holds open.
   { cause: "没有访问权限，或文件正被占用", sign: /^EPERM / },
+  { cause: "文件打不开，可能已被移动、删除或占用", sign: /unable to open for read/ },
 ];
 
 let logSystemText = (_text: string): void => {};
