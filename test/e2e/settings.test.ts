@@ -217,7 +217,7 @@ it("shows a download also after leaving its tab, and recognises the library with
   await tier.getByRole("button", { name: "一键下载所需文件" }).click();
   await openView(page, "外观");
   await openView(page, "智能功能");
-  await tier.getByRole("button", { name: "下载中：视觉模型…" }).waitFor();
+  await tier.getByRole("button", { name: "下载中：识别组件…" }).waitFor();
   answer();
   await tier.getByRole("button", { name: "切换到此档位" }).click();
   await button(page, "切换并重新识别全图库").click();

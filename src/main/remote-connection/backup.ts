@@ -84,7 +84,7 @@ export async function restoreAfterFailedImport(cause: unknown): Promise<void> {
     logError("MAIN", `[remote] 快照失败回滚未完成: ${message}`, stack);
     throw new AppError(
       "E_REMOTE_BACKUP_FAILED",
-      `主机快照导入失败，本机数据回滚也未完成：${message}。备份已保留，重启应用会自动重试（也可在「设置 → 多人协作」中恢复本地备份）。`,
+      `没能载入主机的图库，本机数据也还没有恢复：${message}。备份已保留，重启应用会自动重试（也可在「设置 → 多人协作」中恢复本地备份）。`,
     );
   }
 }

@@ -65,7 +65,12 @@ it.each<[string, number, unknown, object]>([
   ["handshake", 200, { apiVersion: 3 }, { code: "E_REMOTE_UNSUPPORTED" }],
   ["handshake", 200, { apiVersion: 3, features: ["gallery.read"] }, { code: "E_SNAPSHOT_UNSUPPORTED" }],
   ["snapshot/db", 200, [], { code: "E_REMOTE_BAD_SERVER" }],
-  ["snapshot/vectors", 500, "", { code: "E_SNAPSHOT_VEC", message: "拉取向量快照失败（HTTP 500）" }],
+  [
+    "snapshot/vectors",
+    500,
+    "",
+    { code: "E_SNAPSHOT_VEC", message: "没能读取主机图库的识别结果（HTTP 500）" },
+  ],
 ])("gives up when %s answers %i %j", async (route, statusCode, body, failure) => {
   const { address } = await serveStandIn({}, (app) =>
     app.addHook(
@@ -92,7 +97,7 @@ it.each<[string, (offset: number) => unknown]>([
     }),
   );
 
-  await expect(request("remote:connect", address)).rejects.toThrow("主机发来的向量多于它声明的数量");
+  await expect(request("remote:connect", address)).rejects.toThrow("主机发来的比它说的多");
 });
 
 it("stops reading a library that never ends", async () => {
@@ -203,7 +208,7 @@ it("counts the host as lost after three failed checks, and reconnects when it an
   await request("remote:reconnect");
   expect(await request("remote:reconnect")).toMatchObject({
     mode: "disconnected",
-    error: "拉取数据库快照失败（HTTP 503）",
+    error: "没能读取主机的图库记录（HTTP 503）",
   });
   expect([storeNames(), loggedMessages("WARN").length]).toEqual([["主机"], 1]);
 

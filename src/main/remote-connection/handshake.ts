@@ -54,7 +54,7 @@ export async function handshake(host: RemoteConnectParams, signal?: AbortSignal)
     throw new AppError("E_REMOTE_BAD_URL", errorIn(body)?.message ?? "请用主机的 IP 地址连接");
   }
   if (!isSuccess(response) || typeof body.apiVersion !== "number") {
-    throw new AppError("E_REMOTE_BAD_SERVER", "对端不是有效的 Gravomi 服务");
+    throw new AppError("E_REMOTE_BAD_SERVER", "这个地址上不是 Gravomi 主机，请检查地址和端口");
   }
   return {
     apiVersion: body.apiVersion,

@@ -57,7 +57,7 @@ async function fetchStableSnapshot(get: Get, tellsGeneration = false): Promise<L
     if (before === null || after === null || before === after) return data;
     logWarn("MAIN", `[remote] 主机库在拉取期间变更（代际 ${before} → ${after}），第 ${attempt} 次重试…`);
   }
-  throw new AppError("E_SNAPSHOT_UNSTABLE", "主机图库持续变更，快照同步未稳定，请稍后重试");
+  throw new AppError("E_SNAPSHOT_UNSTABLE", "主机的图库一直在变动，没能完整读取，请稍后重试");
 }
 
 async function fetchGeneration(get: Get): Promise<number | null> {
@@ -78,11 +78,11 @@ async function fetchDbSnapshot(get: Get): Promise<SnapshotTablePayload[]> {
     throw invalidToken();
   }
   if (!isSuccess(response)) {
-    throw new AppError("E_SNAPSHOT_DB", `拉取数据库快照失败（HTTP ${response.destroy().statusCode}）`);
+    throw new AppError("E_SNAPSHOT_DB", `没能读取主机的图库记录（HTTP ${response.destroy().statusCode}）`);
   }
   const snapshot = await parseInPieces(textOf(bodyOf(response, LIBRARY_LIMIT_BYTES)));
   if (!isRecord(snapshot) || !Object.values(snapshot).every(isRecord)) {
-    throw new AppError("E_REMOTE_BAD_SERVER", "对端不是有效的 Gravomi 服务");
+    throw new AppError("E_REMOTE_BAD_SERVER", "这个地址上不是 Gravomi 主机，请检查地址和端口");
   }
   return Object.values(snapshot) as SnapshotTablePayload[];
 }
@@ -98,7 +98,10 @@ async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
   for (;;) {
     const response = await get("vectors", { offset: vectors.length, limit: VECTOR_PAGE_SIZE });
     if (!isSuccess(response)) {
-      throw new AppError("E_SNAPSHOT_VEC", `拉取向量快照失败（HTTP ${response.destroy().statusCode}）`);
+      throw new AppError(
+        "E_SNAPSHOT_VEC",
+        `没能读取主机图库的识别结果（HTTP ${response.destroy().statusCode}）`,
+      );
     }
     const { items, total, hasMore } = (await jsonOf(response)) as VectorSnapshotPage;
     if (items.length === 0) return vectors;
@@ -106,7 +109,7 @@ async function fetchAllVectors(get: Get): Promise<ImageVector[]> {
     firstTotal ??= total;
     const announced = Math.min(total, firstTotal + MAX_VECTORS_ADDED_MEANWHILE) || 0;
     if (vectors.length + items.length > Math.min(announced, MAX_VECTORS)) {
-      throw new AppError("E_SNAPSHOT_VEC", "拉取向量快照失败：主机发来的向量多于它声明的数量");
+      throw new AppError("E_SNAPSHOT_VEC", "没能读取主机图库的识别结果：主机发来的比它说的多");
     }
     for (const item of items) vectors.push(decodeVector(item));
     if (!hasMore) return vectors;

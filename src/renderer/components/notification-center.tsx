@@ -71,7 +71,7 @@ function NotificationPanel({ onClose }: { onClose: () => void }) {
         </ul>
       )}
       <p className="shrink-0 border-t px-5 py-3 text-2xs text-gray-500">
-        保留最近 {HISTORY_CAP} 条；完整错误堆栈请到 设置 → 帮助与关于 导出日志。
+        保留最近 {HISTORY_CAP} 条；更早和更详细的记录请到 设置 → 帮助与关于 导出日志。
       </p>
       <ConfirmDialog
         open={confirming}

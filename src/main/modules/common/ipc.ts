@@ -52,7 +52,7 @@ export function registerCommonIpc(): void {
   });
   ipcHandle("downloads:running", runningDownloads);
   ipcHandle("downloads:wait", ({ kind }) => endOfDownload(kind));
-  ipcHandle("embedding:pick-model-file", () => pickModelFile("选择 CLIP ONNX 模型文件"));
+  ipcHandle("embedding:pick-model-file", () => pickModelFile("选择识别组件文件（.onnx）"));
 
   ipcHandle("dialog:pick-images", pickImages);
   ipcHandle("dialog:pick-folder", (options) => shell.dialogs.openFolder(options));

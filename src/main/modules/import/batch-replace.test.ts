@@ -247,7 +247,7 @@ it("does not let half a file displace a whole design", async () => {
 
   expect(await runReplace()).toMatchObject({
     replaced: 0,
-    failed: [{ error: expect.stringContaining("无法完整解码") }],
+    failed: [{ error: expect.stringContaining("未入库：图片文件") }],
   });
   expect(wholeLibrary()).toEqual(before);
 });

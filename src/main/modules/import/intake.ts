@@ -89,7 +89,7 @@ export class Intake {
       const { thumbnail, vector } = await (isHeavy(header) ? this.whenMemoryIsFree(decode) : decode());
       // Half a file has a sound header. The thumbnail needs all of it.
       if (thumbnail.status === "rejected") {
-        throw new AppError("E_IMAGE_DAMAGED", `图片无法完整解码，未入库：${errorMessage(thumbnail.reason)}`);
+        throw new AppError("E_IMAGE_DAMAGED", `未入库：${errorMessage(thumbnail.reason)}`);
       }
       // As it is seen: a phone stores an upright photo lying on its side.
       const { width, height } = header.autoOrient;

@@ -244,7 +244,7 @@ it.each([
         images: [{ id: 7, store_id: 2 }],
         placements: [{ image_id: 7, store_id: 1, group_id: 1, seq: 1 }],
       }),
-    "摆位冲突：目标位置已被图片 #7 占用（复用位），新图未入库",
+    "货号 A_T_DOG_000001 已属于一张复用的图，新图未入库",
   ],
 ])(
   "reports a record refused for %s, which is no duplicate, and takes the file back",

@@ -17,7 +17,7 @@ export function registerRemoveBgIpc(): void {
   ipcHandle("removebg:capability", () => removeBgService.getCapability());
   ipcHandle("removebg:validate-path", ({ path }) => checkImage(path));
   ipcHandle("removebg:scan-folder", ({ folder }) => libraryService.scanImages(folder, { anySize: true }));
-  ipcHandle("removebg:pick-model-file", () => pickModelFile("选择去背景 ONNX 模型文件"));
+  ipcHandle("removebg:pick-model-file", () => pickModelFile("选择抠图组件文件（.onnx）"));
   ipcHandle("removebg:download-model", ({ modelId }) =>
     announceDownload(
       "removebg",

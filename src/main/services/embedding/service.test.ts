@@ -125,7 +125,7 @@ describe("loading", () => {
       { visionReady: false, builtinVision: false, active: false },
       { visionReady: true, active: true },
     ]);
-    await expect(service.selectModel("clip-b16q")).rejects.toThrow(`该档位视觉模型尚未下载：${B16.label}`);
+    await expect(service.selectModel("clip-b16q")).rejects.toThrow(`该档位的识别组件尚未下载：${B16.label}`);
     expect(settingsService.getAll().embeddingModelPath).toBe(embeddingModelPath);
 
     await install();

@@ -134,7 +134,7 @@ export class EmbeddingService {
   /** A tier whose file does not load is selected all the same; the capability tells why it is unavailable. */
   async selectModel(modelId: string): Promise<EmbeddingCapability> {
     const tier = getEmbeddingModelSpec(modelId);
-    if (!findVisionFile(tier)) throw new Error(`该档位视觉模型尚未下载：${tier.label}`);
+    if (!findVisionFile(tier)) throw new Error(`该档位的识别组件尚未下载：${tier.label}`);
     settingsService.update({
       embeddingProvider: LOCAL_PROVIDER,
       embeddingModelId: tier.id,

@@ -95,7 +95,7 @@ describe("archiving an image", () => {
     });
     const before = [rowsOf(db, "images"), rowsOf(db, "placements")];
 
-    expect(() => ingestRepository.insertImportedImage(design(1))).toThrow(/摆位冲突.*#42/);
+    expect(() => ingestRepository.insertImportedImage(design(1))).toThrow("已属于一张复用的图");
     expect([rowsOf(db, "images"), rowsOf(db, "placements")]).toEqual(before);
   });
 });

@@ -381,10 +381,7 @@ class IngestRepository {
   private takeHomeSlot(imageId: number, { storeId, categoryId, groupId, seq, name }: IngestImageInput): void {
     const occupant = this.findPlacementSlot(storeId, categoryId, groupId, seq);
     if (occupant?.alive) {
-      throw new AppError(
-        "E_STATE",
-        `摆位冲突：目标位置已被图片 #${occupant.image_id} 占用（复用位），新图未入库`,
-      );
+      throw new AppError("E_STATE", `货号 ${name} 已属于一张复用的图，新图未入库`);
     }
     this.dbService.connection
       .prepare(`

@@ -20,7 +20,7 @@ export type PairProgress = (phase: Half, doneBytes: number, totalBytes: number) 
 
 export async function loadPair(): Promise<LoadOutcome<Picker, SegmentCapability>> {
   const found = await Promise.all(HALVES.map((half) => firstRegularFile([pathOf(half)])));
-  if (found.includes(null)) return { capability: unavailable("未安装分割模型（设置页可下载 MobileSAM）") };
+  if (found.includes(null)) return { capability: unavailable("还没有分割模型，请先下载") };
 
   const provider = newProvider();
   try {

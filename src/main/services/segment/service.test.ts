@@ -105,7 +105,7 @@ it("keeps neither file of a downloaded pair that does not load, and works with o
 
   await expect(service.downloadModel()).rejects.toThrow("下载的模型无法加载");
   expect(readdirSync(join(shell.info.userDataDir, "segment"))).toEqual([]);
-  await expect(service.segmentRegion("a.png", [], TARGET)).rejects.toThrow("分割模型不可用：未安装分割模型");
+  await expect(service.segmentRegion("a.png", [], TARGET)).rejects.toThrow("分割模型不可用：还没有分割模型");
 
   const phases = new Set<string>();
   const { sizeBytes } = await service.downloadModel((phase) => phases.add(phase));

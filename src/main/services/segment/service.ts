@@ -40,7 +40,10 @@ export class SegmentService extends ModelHolder<Picker, SegmentCapability> {
 
   private withPicker<T>(work: (picker: Picker) => Promise<T>): Promise<T> {
     return this.inOrder(() =>
-      this.use(work, ({ reason }) => `分割模型不可用：${reason || "请先在设置中下载 MobileSAM 模型"}`),
+      this.use(
+        work,
+        ({ reason }) => `分割模型不可用：${reason || "请先到「设置 → 智能功能 → 印花点选分割」下载"}`,
+      ),
     );
   }
 }

@@ -6,7 +6,7 @@ const INTENTS: { intent: OnboardingIntent; Icon: IconComponent; title: string; d
     intent: "cleanup",
     Icon: IconCleanup,
     title: "批量清理素材",
-    description: "主要用来找重复图、做合规自检",
+    description: "主要用来找重复图、做侵权自检",
   },
   { intent: "edit", Icon: IconEdit, title: "加工图片", description: "抠图、放大、压缩、改尺寸" },
   { intent: "archive", Icon: IconArchive, title: "建图库归档", description: "按店铺品类整理、编货号" },

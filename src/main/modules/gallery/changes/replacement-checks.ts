@@ -67,7 +67,7 @@ export async function examineCopy(copy: string, { root, file }: Replacement): Pr
   } catch (error) {
     // When the drive has gone, the picture is not to blame.
     assertRootExists(root);
-    throw new Error(`新图片无法完整解码，未替换：${errorMessage(error)}`);
+    throw new Error(`没有替换：${errorMessage(error)}`);
   }
 }
 

@@ -138,7 +138,7 @@ describe("leaves files and record as they were", () => {
     ["it is no picture", "不是支持的图片格式", () => (source = fileNamed("a.png"))],
     ...["png", "jpg", "webp"].map((format): [string, string, () => unknown] => [
       `it is half a ${format}`,
-      format === "webp" ? "已损坏或不完整" : "无法完整解码",
+      format === "webp" ? "已损坏或不完整" : "没有替换：图片文件",
       async () => {
         source = await makeImage(join(tempDir(), `half.${format}`), { seed: 50, width: 900 });
         truncateSync(source, Math.round(statSync(source).size / 2));

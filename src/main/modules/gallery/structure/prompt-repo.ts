@@ -22,7 +22,7 @@ export function listEntityPrompts(entityType: PromptEntityType, entityId: number
 
 export function createEntityPrompt(input: IpcArgs<"entity-prompts:create">[0]): EntityPrompt {
   const { entityType, entityId } = input;
-  mustExist(getHost(entityType, entityId), "宿主实体");
+  mustExist(getHost(entityType, entityId), "店铺、品类或分组");
   const { lastInsertRowid } = dbService.connection
     .prepare(`
       INSERT INTO entity_prompts (entity_type, entity_id, title, content, sort_order)

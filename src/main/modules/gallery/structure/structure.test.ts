@@ -258,7 +258,10 @@ describe("prompts", () => {
   });
 
   it.each<[string, () => unknown]>([
-    ["宿主实体不存在", () => gallery.createEntityPrompt({ ...host, entityId: 9, title: "", content: "" })],
+    [
+      "店铺、品类或分组不存在",
+      () => gallery.createEntityPrompt({ ...host, entityId: 9, title: "", content: "" }),
+    ],
     ["提示词标题不能为空", () => gallery.createEntityPrompt({ ...host, title: " ", content: "" })],
     ["提示词内容不能为空", () => gallery.updateEntityPrompt({ id: 1, content: " " })],
     ["提示词不存在", () => gallery.updateEntityPrompt({ id: 9, title: "一" })],

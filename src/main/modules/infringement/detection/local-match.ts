@@ -73,8 +73,7 @@ export class LocalMatcher {
     const neighbours = search.status === "fulfilled" ? search.value : [];
 
     let failure: InfringementSignal | null = null;
-    if (hashing.status === "rejected")
-      failure = localFailureNote(`图片无法解码：${errorMessage(hashing.reason)}`);
+    if (hashing.status === "rejected") failure = localFailureNote(errorMessage(hashing.reason));
     else if (search.status === "rejected")
       failure = localFailureNote(`没能比对画面：${errorMessage(search.reason)}`);
     else if (this.isBlindTo(design)) failure = bytesOnlyNote();

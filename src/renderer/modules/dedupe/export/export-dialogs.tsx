@@ -69,7 +69,7 @@ function DetailsExportDialog({ wizard: { detailsExport } }: StepProps) {
           `数据来源：${result.mode === "gallery" ? "图库去重结果" : "新图自去重结果"}`,
           isRemote && "协作模式：CSV 将先在主机生成，再自动取回本机目录。",
         ]}
-        note="文件名为「去重明细_时间戳.csv」，带 BOM，Excel 可直接打开。"
+        note="文件名为「去重明细_时间.csv」，Excel 可直接打开。"
       />
     </ConfirmDialog>
   );

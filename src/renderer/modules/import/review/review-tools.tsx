@@ -82,7 +82,7 @@ function CsvStatistics({ matched, noMeta, unmatchedRows, sharedRows }: MatchStat
       title={[...conflicts, ...unmatchedRows, ...sharedRows].join("、")}
       className="line-clamp-2 flex-1 text-gray-400 wrap-anywhere"
     >
-      {`解析 ${csv.reduce((sum, { rowCount }) => sum + rowCount, 0)} 行`}
+      {`CSV 共 ${csv.reduce((sum, { rowCount }) => sum + rowCount, 0)} 行`}
       {errors.length > 0 && (
         <span title={errors.join("\n")} className="text-warning">{`（${errors.length} 条警告）`}</span>
       )}

@@ -25,7 +25,7 @@ export function ArchiveArea(workbench: WorkbenchModel) {
       </fieldset>
       {batchReplace && (
         <p className="text-center font-medium text-warning">
-          {"批量替换模式：目标层级由文件名（如 L_S_BK_000001）解析决定，上方选择已忽略"}
+          {"批量替换按文件名里的货号（如 L_S_BK_000001）归档，不看上面选的位置"}
         </p>
       )}
       <Button

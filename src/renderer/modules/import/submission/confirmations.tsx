@@ -27,10 +27,8 @@ export function Confirmations({ batchReplace, review, target, submission }: Work
         danger
         {...answers}
       >
-        {
-          "系统将根据文件名（如 L_S_BK_000001）解析店铺/品类/分组/序号，替换同序号的已有图片，没有的按新图入库。"
-        }
-        {"解析失败的文件将跳过并计入失败明细。确认继续？"}
+        {"按文件名里的货号（如 L_S_BK_000001）替换已有图片；图库里没有的货号，按新图入库。"}
+        {"文件名不是货号的会跳过，列在失败明细里。确认继续？"}
         <Notice tone="danger" title="被替换的图片只保留货号，以下内容无法恢复" className="mt-3">
           <ul className="list-disc pl-4">
             <li>元信息（产品 ID、标题、元素描述、备注）会清空，CSV 也不会写入</li>

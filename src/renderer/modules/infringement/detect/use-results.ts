@@ -104,7 +104,7 @@ export function useResults(isTabShown: boolean, isDeciding: boolean, onEntriesAd
         const { undone } = await invoke("infringement:undo-group-review", { groupKey, sha256: shas });
         await refreshSummary();
         if (undone === 0) toastInfo("这些图片没有整组复核可撤销；逐张的确认请在「列表」里撤销");
-        else toastSuccess(`已撤销整组复核（${undone} 条事件）`);
+        else toastSuccess("已撤销整组复核");
       }),
   };
 

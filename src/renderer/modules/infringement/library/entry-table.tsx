@@ -128,7 +128,7 @@ export function EntryTable({ entries }: { entries: Entries }) {
         empty={
           entries.isFiltered
             ? "没有符合筛选条件的条目，试试清除筛选。"
-            : "风险库还是空的。点「导入风险数据包」导入 v1 风险数据包，或「新建文字红线」录入无图条目。"
+            : "风险库还是空的。点「导入风险数据包」放进违规过的图，或点「新建文字红线」记下要避开的词。"
         }
       />
       {page.total > RISK_PAGE_SIZE && (

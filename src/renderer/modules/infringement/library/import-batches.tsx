@@ -18,7 +18,7 @@ export function ImportBatchesPanel({ revision, onChange }: { revision: number; o
     attempt(async () => {
       if (!asked) return;
       const { removed, merged } = await invoke("risk:rollback-batch", { batchId: asked.batchId });
-      toastSuccess(`已撤销批次：移除 ${removed} 条，回退合并 ${merged} 条`);
+      toastSuccess(`已撤销批次：移除 ${removed} 条，撤回合并 ${merged} 条`);
       setAsked(null);
       onChange();
     }),

@@ -75,7 +75,7 @@ function ClosingLine({
       {isValid ? (
         <p className="text-success">校验通过，可以导入。</p>
       ) : (
-        <p className="text-danger">存在阻断错误，主按钮不可用。</p>
+        <p className="text-danger">有错误，改好后才能导入。</p>
       )}
       <Button onClick={saveReport}>导出校验报告</Button>
       {!isValid && (
@@ -88,7 +88,7 @@ function ClosingLine({
       )}
       <Button
         variant="primary"
-        title={blocked > 0 ? `有 ${blocked} 条记录存在阻断错误，请修复后重新生成包` : undefined}
+        title={blocked > 0 ? `有 ${blocked} 条记录有错误，请改好后点「重新校验」` : undefined}
         disabled={!isValid || wizard.isImporting}
         onClick={wizard.start}
       >
@@ -112,7 +112,7 @@ function LastImport({ summary }: { summary: RiskPackageImportSummary }) {
         tone={skipped.length > 0 ? "warning" : "success"}
       >{`最近一次导入：${joinPresent(counts, "，")}`}</Notice>
       {warnings.length > 0 && (
-        <Folded summary={`告警（${warnings.length}）`}>
+        <Folded summary={`提醒（${warnings.length}）`}>
           <Lines texts={warnings} />
         </Folded>
       )}

@@ -18,7 +18,7 @@ const STATUS_CHIPS: Record<RiskPackageRecordPreview["status"], ChipLook> = {
   new: { label: "新增", tone: "success" },
   existing: { label: "已存在", tone: "neutral" },
   merged: { label: "合并", tone: "info" },
-  blocked: { label: "阻断", tone: "danger" },
+  blocked: { label: "有错误", tone: "danger" },
 };
 
 const COLUMNS: Column<RiskPackageRecordPreview>[] = [
@@ -52,12 +52,12 @@ export function PackagePreview({
       <Counters {...summary} />
       <ManifestLine {...manifest} />
       {errors.length > 0 && (
-        <Notice tone="danger" title={`阻断错误（${errors.length}）——必须修复后重新生成包`}>
+        <Notice tone="danger" title={`错误（${errors.length}）：改好后点「重新校验」`}>
           <Lines texts={errors.slice(0, SHOWN.errors).map((issue) => issueText(issue) + valueText(issue))} />
         </Notice>
       )}
       {warnings.length > 0 && (
-        <Folded summary={`告警（${summary.warnings}）`}>
+        <Folded summary={`提醒（${summary.warnings}）`}>
           <Lines texts={warnings.slice(0, SHOWN.warnings).map(issueText)} />
         </Folded>
       )}
@@ -93,8 +93,8 @@ function Counters(summary: RiskPackageSummary) {
     <div className="flex flex-wrap gap-1.5">
       <Badge>{`记录 ${summary.records}`}</Badge>
       <Badge tone="success">{`可导入 ${summary.importable}`}</Badge>
-      <Badge tone="danger">{`阻断 ${summary.blocked}`}</Badge>
-      <Badge>{`告警 ${summary.warnings}`}</Badge>
+      <Badge tone="danger">{`有错误 ${summary.blocked}`}</Badge>
+      <Badge>{`提醒 ${summary.warnings}`}</Badge>
       <Badge tone="info">{`新增 ${summary.new}`}</Badge>
       <Badge>{`已存在 ${summary.existing}`}</Badge>
       <Badge>{`合并 ${summary.merged}`}</Badge>

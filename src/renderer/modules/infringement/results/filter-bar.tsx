@@ -55,13 +55,13 @@ export function FilterBar({ list }: { list: ResultList }) {
           className={clsx("ml-auto", activeCount > 0 && "bg-accent-soft text-accent")}
           onClick={() => setPanelOpen(!isPanelOpen)}
         >
-          {activeCount > 0 ? `更多筛选（${activeCount} 维生效）` : "更多筛选"}
+          {activeCount > 0 ? `更多筛选（${activeCount} 项生效）` : "更多筛选"}
         </Button>
       </div>
       {isPanelOpen && (
         <div className="card flex flex-col gap-2 bg-sunken p-3 text-xs [&_fieldset>span]:w-14">
           <div className="flex justify-between text-gray-400">
-            {`当前显示 ${list.filtered.length} / ${list.sorted.length} 张（各维度取交集；结论/复核用上方快捷筛选）`}
+            {`当前显示 ${list.filtered.length} / ${list.sorted.length} 张（同时符合下面各行；结论和复核在上方筛选）`}
             <Button variant="link" onClick={() => list.changeFilters(NO_FILTERS)}>
               重置全部
             </Button>

@@ -10,7 +10,8 @@ const TEXTS = {
   },
   safe: {
     name: "确认安全",
-    effect: "全部标记为确认安全（误报），其中命中风险库的会在风险库记为「确认安全」，用于条目健康度统计。",
+    effect:
+      "全部标记为确认安全（误报），其中命中风险库的会在风险库记为「确认安全」，用来看出哪些条目总是误报。",
   },
 };
 
@@ -26,7 +27,7 @@ export function GroupConfirmation({ group, review, onEscape, ...answers }: Group
   return (
     <ConfirmDialog open title={`整组${name}`} confirmText={name} danger={review === "risk"} {...answers}>
       <EscapeKey onPress={onEscape} />
-      {`将对「${group.title}」组内 ${group.shas.length} 张图${effect}此操作会记录一条组复核事件，可整组撤销。`}
+      {`将对「${group.title}」组内 ${group.shas.length} 张图${effect}之后可以整组撤销。`}
     </ConfirmDialog>
   );
 }

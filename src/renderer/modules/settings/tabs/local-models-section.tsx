@@ -123,7 +123,7 @@ function TierCard({ tier, download, isRebuilding, onSwitch }: TierCardProps) {
         {!tier.active && (
           <Button
             size="sm"
-            title={tier.visionReady ? undefined : "请先下载视觉模型"}
+            title={tier.visionReady ? undefined : "请先下载识别组件"}
             disabled={!!download || !tier.visionReady || isRebuilding}
             onClick={onSwitch}
           >

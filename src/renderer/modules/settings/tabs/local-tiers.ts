@@ -9,10 +9,10 @@ import type { EmbeddingModelStatus as Tier } from "@shared/types";
 export type RebuildOutcome = TaskOutcome<{ rebuilt?: number; failed?: number } | undefined>;
 
 const FILES = [
-  { kind: "vision", label: "视觉模型", ready: "visionReady" },
-  { kind: "vocab", label: "文本词表", ready: "tokenizerReady" },
-  { kind: "merges", label: "文本合并表", ready: "tokenizerReady" },
-  { kind: "text", label: "文本模型", ready: "textReady" },
+  { kind: "vision", label: "识别组件", ready: "visionReady" },
+  { kind: "vocab", label: "一句话打标", ready: "tokenizerReady" },
+  { kind: "merges", label: "一句话打标", ready: "tokenizerReady" },
+  { kind: "text", label: "一句话打标", ready: "textReady" },
 ] as const;
 
 export function missingFiles(tier: Tier) {
@@ -29,7 +29,7 @@ export function downloadAll(tier: Tier): Promise<void> {
       }
       // The tier in use has no button that would load its new files.
       if (tier.active) await reloadLocalTier();
-      toastSuccess(`「${tier.label}」模型文件下载完成`);
+      toastSuccess(`「${tier.label}」所需文件下载完成`);
     } catch (error) {
       toastError(`下载失败：${errorMessage(error)}`);
     }

@@ -121,7 +121,7 @@ function DeviceChoice({
       framed
       title="硬件加速"
       aside={
-        <InfoTip text="默认自动即可：能用显卡就用显卡，不行就退回 CPU（macOS 上始终用 CPU）。只有遇到崩溃或异常时才建议改成「仅 CPU」。" />
+        <InfoTip text="默认自动即可：能用显卡就用显卡，不行就退回 CPU（macOS 上始终用 CPU）。只有遇到崩溃或异常时才建议改成「仅使用 CPU」。" />
       }
     >
       <Select
@@ -155,7 +155,7 @@ function CloudFields({ form, cloud }: { form: ProviderForm<Cloud>; cloud: Cloud 
             placeholder="火山引擎 SecretKey"
             {...form.field("apiSecret")}
           >
-            <Hint>火山视觉服务使用 V4 HMAC-SHA256 签名，需同时配置 AccessKey 和 SecretKey。</Hint>
+            <Hint>火山视觉服务需要同时填写 AccessKey 和 SecretKey。</Hint>
           </SettingField>
         </>
       ) : (

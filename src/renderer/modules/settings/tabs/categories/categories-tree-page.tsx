@@ -78,7 +78,7 @@ function CreatePanel({ path, tree }: { path: TreeNode[]; tree: Tree }) {
 function NoPanel({ tree }: { tree: Tree }) {
   if (!tree.stores && tree.failed) return <Reload tree={tree} />;
   if (!tree.stores || tree.mode === undefined) return <Loading className="flex-1" />;
-  if (tree.stores.length > 0) return <Message>从左侧选择一个节点进行管理</Message>;
+  if (tree.stores.length > 0) return <Message>从左侧选择店铺、品类或分组</Message>;
   return (
     <Message>
       先创建一个店铺，逐步搭建 店铺 → 品类 → 分组 结构
