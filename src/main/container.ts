@@ -98,7 +98,10 @@ const START_UP: Step[] = [
   resumeRebuild,
 ];
 
-/** The lane is drained before the models and the database go, because a running task uses them. */
+/**
+ * The lane is drained before the models and the database go, because a running task uses them. One that has not
+ * ended by then may wait for a silent drive for minutes, and a model for its picture.
+ */
 const SHUTDOWN: Step[] = [
   () => workflowEngine.stop(),
   closeRemoteConnection,
@@ -106,7 +109,7 @@ const SHUTDOWN: Step[] = [
   stopServer,
   stampOpenReviews,
   () => taskManager.drain(),
-  releaseModels,
+  () => patiently(releaseModels()),
   closeLibrary,
   () => dbService.finishReads(),
   () => dbService.close(),

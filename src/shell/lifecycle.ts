@@ -59,7 +59,9 @@ export class ProcessLifecycle implements Lifecycle {
  * gone may take minutes to answer, and `process.exit` alone would wait for it.
  */
 export async function endProcess(code: number): Promise<void> {
-  const isAskingDisk = () => process.getActiveResourcesInfo().some((name) => name.startsWith("FSReq"));
+  // A port is that of another thread at work, which may be reading a file.
+  const isAskingDisk = () =>
+    process.getActiveResourcesInfo().some((name) => /^(FSReq|MessagePort)/.test(name));
   for (let waits = 0; isAskingDisk() && waits < 50; waits++) await sleep(20);
   if (isAskingDisk()) process.on("exit", () => process.kill(process.pid, "SIGKILL"));
   process.exit(code);

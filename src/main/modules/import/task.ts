@@ -53,8 +53,9 @@ export class ImportTask implements Task<ImportSummary> {
     const accepted = preset && fresh.length > 0 ? await keepPresetRatio(fresh, preset, ctx, summary) : fresh;
     if (accepted.length === 0) return summary;
 
-    assertFolderInLibrary(root, target);
+    // First, because it also waits for a drive that has fallen silent meanwhile, where the next step would hold all.
     await assertFreeSpace(root, accepted);
+    assertFolderInLibrary(root, target);
     const numbered = await reserveNumbers(accepted, root, target);
     await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
     return summary;
