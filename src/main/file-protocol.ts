@@ -63,7 +63,8 @@ async function answer(asked: string, failures: FailureLog): Promise<Response> {
   // would wait behind the pictures of a drive that gives no answer.
   const root = libraryService.isConfigured() ? libraryService.root() : null;
   const isSilent = root !== null && (await rootAnswersSoon(root)) === undefined;
-  for (const place of isSilent || (await isHostsAlone(asked)) ? [] : PLACES) {
+  const places = isSilent ? placesBeside(path) : PLACES;
+  for (const place of places.length === 0 || (await isHostsAlone(asked)) ? [] : places) {
     if (!(await place.holds(path))) continue;
     try {
       return await inDrawableForm(await place.serve(path));
@@ -80,6 +81,13 @@ async function answer(asked: string, failures: FailureLog): Promise<Response> {
   }
   failures.warnOnce(403, root ? "路径不在图库目录内" : "尚未配置图库文件夹", path);
   return failureResponse(403);
+}
+
+/** For a silent library: the boards need none. A path that is none of ours may lie on the same drive. */
+function placesBeside(path: string): readonly Place[] {
+  const { tempDir, userDataDir } = shell.info;
+  const isOurs = isPathInside(path, tempDir) || isPathInside(path, userDataDir);
+  return isOurs ? PLACES.filter(({ holds }) => holds !== isInLibrary) : [];
 }
 
 /**

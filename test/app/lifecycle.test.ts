@@ -80,6 +80,11 @@ it.skipIf(process.platform === "win32")("works and ends while the library's driv
   expect(await app.request("images:detail", { id })).toMatchObject({ name, proxyPath: "" });
   expect(await app.request("library:status")).toMatchObject({ configured: true, exists: false });
   expect(await app.fetchFile(`gravomi-file://${thumbPath}`)).toMatchObject({ status: 500 });
+  // The boards, which need no library, keep their pictures here.
+  writeTree(app.userData, { "proxies/board.png": "" });
+  expect(await app.fetchFile(`gravomi-file://${app.userData}/proxies/board.png`)).toMatchObject({
+    status: 200,
+  });
   await app.stop();
 });
 
