@@ -5,7 +5,7 @@ import { sharp } from "@main/lib/sharp";
 import { workAhead } from "@main/lib/work-ahead";
 import { hashService } from "@main/services/hash";
 import { ingestRepository } from "@main/services/ingest";
-import { assertRootExists, libraryService } from "@main/services/library";
+import { libraryService } from "@main/services/library";
 import { describeError, logError } from "@main/services/logger";
 import type { TaskContext } from "@main/services/task";
 import { MIB } from "@shared/bytes";
@@ -86,7 +86,6 @@ export async function assertFreeSpace(root: string, files: ScannedFile[]): Promi
   if ([...folders].every((folder) => libraryService.isInsideLibrary(folder))) return;
 
   const neededBytes = files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) * SPACE_MARGIN;
-  assertRootExists(root);
   const freeBytes = await libraryService.freeSpace(root);
   if (freeBytes >= neededBytes) return;
   throw new AppError(

@@ -53,9 +53,10 @@ export class ImportTask implements Task<ImportSummary> {
     const accepted = preset && fresh.length > 0 ? await keepPresetRatio(fresh, preset, ctx, summary) : fresh;
     if (accepted.length === 0) return summary;
 
-    // First, because it also waits for a drive that has fallen silent meanwhile, where the next step would hold all.
-    await assertFreeSpace(root, accepted);
+    // The drive may have gone while the pictures were read. One that has fallen silent would hold the next steps.
+    await libraryService.existingRoot();
     assertFolderInLibrary(root, target);
+    await assertFreeSpace(root, accepted);
     const numbered = await reserveNumbers(accepted, root, target);
     await archiveFiles(numbered, { root, target, metaMap }, ctx, summary);
     return summary;
