@@ -3,7 +3,7 @@
 import { extname, join } from "node:path";
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
 import { resolveRealPath } from "@main/services/lan-path-guard";
-import { entryAt, libraryService, splitLibraryPath } from "@main/services/library";
+import { entryAt, libraryService, pathKey, splitLibraryPath } from "@main/services/library";
 import { namingService } from "@main/services/naming";
 import { AppError } from "@shared/errors";
 import type { ParsedName } from "@shared/types";
@@ -47,7 +47,7 @@ function isNamed(
   seq: number,
 ): boolean {
   if (groupCode !== null) return group.code === groupCode;
-  const isInFolder = !folder || `${folder}/`.startsWith(`${group.name}/`);
+  const isInFolder = !folder || pathKey(`${folder}/`).startsWith(pathKey(`${group.name}/`));
   return isInFolder || ingestRepository.findPlacementSlot(store.id, category.id, group.id, seq) !== undefined;
 }
 

@@ -13,7 +13,7 @@ import { thumbnailService } from "@main/services/thumbnail";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { syncService } from "./index";
 
-const [DOGS, PUPPIES, FLOWERS, GRASS] = [1, 2, 3, 4];
+const [DOGS, PUPPIES, FLOWERS, GRASS, POP] = [1, 2, 3, 4, 5];
 
 let root: string;
 beforeEach(() => {
@@ -24,6 +24,7 @@ beforeEach(() => {
       { id: PUPPIES, name: "小狗", code: "DOG" },
       { id: FLOWERS, name: "花" },
       { id: GRASS, name: "草" },
+      { id: POP, name: "Pop É" },
     ],
   });
 });
@@ -73,6 +74,8 @@ it.each([
   ["恢复待补录/1/A/T/草/A_T_000005.png", "A/T/草/A_T_000005.png", GRASS],
   ["恢复待补录/A/T/小狗/A_T_DOG_000005.png", "A/T/小狗/A_T_DOG_000005.png", PUPPIES],
   ["A/T/草的旧名/A_T_000009.png", "A/T/草/A_T_000009.png", GRASS],
+  // As disks of macOS and Windows may spell the folder.
+  [`A/T/${"pop É".normalize("NFD")}/A_T_000005.png`, "A/T/Pop É/A_T_000005.png", POP],
 ])("files %s as %s", async (stray, archived, group_id) => {
   openTestDb({ placements: [{ image_id: 9, group_id: GRASS, seq: 9, status: "orphan" }] });
 
