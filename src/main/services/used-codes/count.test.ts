@@ -3,8 +3,11 @@ import { join } from "node:path";
 import { openTestDb, useLibraryRoot } from "@kit/db";
 import { writeTree } from "@kit/tree";
 import { ingestRepository } from "@main/services/ingest";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { countUsedCodes, rememberFilelessCodes } from "./index";
+
+// The drive takes longer to wake up than anybody waits for a picture. No code may be drawn before it has been asked.
+vi.mock("@main/lib/patience", () => ({ patiently: async () => undefined }));
 
 it("lets no code be drawn while the record of the used ones cannot be read", async () => {
   const target = {

@@ -2,15 +2,15 @@
 // code that is printed on a product would come a second time.
 
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
-import { isRootPresent, libraryService } from "@main/services/library";
+import { libraryService } from "@main/services/library";
 import { highestFilelessSeq } from "./fileless";
 import { findHighestOnDisk } from "./files";
 
 /** Comes before item codes are drawn: lifts the group's count above every code that the library has seen. */
 export async function countUsedCodes(target: ArchiveHierarchy): Promise<void> {
-  // A design can be reused without the library's drive.
-  const root = libraryService.isConfigured() ? libraryService.root() : "";
-  if (!root || !(await isRootPresent(root))) return;
+  // A design can be reused without the library's drive. One that is only slow to wake up is waited for.
+  const root = await libraryService.existingRoot().catch(() => null);
+  if (!root) return;
 
   const { store, category, group } = target;
   const highest = Math.max(await findHighestOnDisk(root, target), highestFilelessSeq(root, target));

@@ -6,13 +6,7 @@ import { writeFileAtomicallySync } from "@main/lib/files";
 import { storedRecord } from "@main/lib/stored-json";
 import { connectionState, holdsHostCopy } from "@main/services/connection-state";
 import { type ArchiveHierarchy, ingestRepository } from "@main/services/ingest";
-import {
-  assertRootExists,
-  entryAt,
-  isRootPresent,
-  libraryService,
-  ownLibraryFile,
-} from "@main/services/library";
+import { assertRootExists, entryAt, libraryService, ownLibraryFile } from "@main/services/library";
 import { logWarn } from "@main/services/logger";
 import { leavesRoom } from "@main/services/seq";
 import { errorMessage } from "@shared/errors";
@@ -27,11 +21,12 @@ export function highestFilelessSeq(root: string, target: ArchiveHierarchy): numb
  * before it has written the new code down, and a file can be deleted by hand.
  */
 export async function rememberLastCodes(): Promise<void> {
-  if (holdsHostCopy() || connectionState.libraryOpenOn !== null || !libraryService.isConfigured()) return;
+  if (!libraryService.isConfigured()) return;
   try {
-    if (await isRootPresent(libraryService.root())) {
-      rememberFilelessCodes(await ingestRepository.listLastCodes());
-    }
+    await libraryService.existingRoot();
+    // Only now: while a slow drive wakes up, this machine may connect to a host.
+    if (holdsHostCopy() || connectionState.libraryOpenOn !== null) return;
+    rememberFilelessCodes(await ingestRepository.listLastCodes());
   } catch (error) {
     logWarn("MAIN", `[library] 已用编号未能记录，下次启动重试: ${errorMessage(error)}`);
   }
