@@ -437,6 +437,17 @@ describe("search by picture", () => {
     expect(toastsShown()).toEqual([]);
   });
 
+  it("leaves no hit on the screen that an action takes out of the chosen status", async () => {
+    await openPage({ "images:search-by-image": () => hits, "images:set-unavailable": () => {} });
+    await act(async () => useGalleryStore.getState().setAvailability("available"));
+    await searchByPicture();
+    await select("A_4", "A_1");
+    await press("标记下架");
+    await confirm("下架 2 张");
+
+    expect(screen.getAllByRole("button", { name: /^A_/ })).toEqual([button("A_3")]);
+  });
+
   it("drops an answer that arrives after the user has gone elsewhere", async () => {
     const searches = holdReplies();
     await openPage({ "images:search-by-image": searches.handler });

@@ -67,13 +67,19 @@ export function useImageSearch(onFound: () => void) {
   const searchAgain = useLatest(() => (state.result || state.searchLoading) && findHits());
   useEffect(() => onQueryChange(() => searchAgain.current()), [searchAgain]);
 
-  /** So that the grid keeps its place, what happens to a hit is copied in; null removes it. */
+  /**
+   * So that the grid keeps its place, what happens to a hit is copied in. Null removes it, and so does a status
+   * that the filters rule out.
+   */
   function changeHits(ids: number[], change: Partial<ImageListItem> | null): void {
+    const gallery = useGalleryStore.getState();
+    const { unavailable } = countsQuery(gallery.nav, gallery);
     setState((current) => {
       if (!current.result) return current;
       const items = current.result.items.flatMap((hit) => {
         if (!ids.includes(hit.id)) return [hit];
-        return change ? [{ ...hit, ...change }] : [];
+        const changed = change && { ...hit, ...change };
+        return changed && unavailable !== !changed.unavailable ? [changed] : [];
       });
       return { ...current, result: { ...current.result, items } };
     });
