@@ -78,6 +78,11 @@ it("pages, sorts and filters a large group, and keeps the user's place where the
   await grid.waitFor();
   expect(await scrollTop()).toBe(place);
 
+  await press("整理图片");
+  await grid.evaluate((element) => element.scrollTo(0, 0));
+  await press("退出整理");
+  expect(await scrollTop()).toBe(0);
+
   await press("下一页");
   await expect.poll(async () => (await codes())[0]).toBe("A_T_DOG_000121");
   await page.getByLabel("排序").selectOption("货号从大到小");

@@ -47,14 +47,19 @@ export function ImageGrid({
   useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [scroller, resetScrollKey]);
 
   const currentIndex = items.findIndex(({ id }) => id === currentId);
+  const reveal = (index: number) =>
+    scroller.current && revealRow(scroller.current, Math.floor(index / columns), pitchPx);
   // The detail column takes room from the grid, which would push the image just opened out of sight.
   useLayoutEffect(() => {
-    if (scroller.current && currentIndex >= 0)
-      revealRow(scroller.current, Math.floor(currentIndex / columns), pitchPx);
-  }, [columns, currentId]);
+    if (currentIndex >= 0) reveal(currentIndex);
+  }, [columns]);
 
   const openAt = (index: number) =>
-    unlessHeld(() => items[index] && onCellClick(items[index].id, { shiftKey: false }));
+    unlessHeld(() => {
+      if (!items[index]) return;
+      onCellClick(items[index].id, { shiftKey: false });
+      reveal(index);
+    });
   useShortcuts(
     { ArrowLeft: openAt(currentIndex - 1), ArrowRight: openAt(currentIndex + 1) },
     { enabled: currentIndex >= 0 },
