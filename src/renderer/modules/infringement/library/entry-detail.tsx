@@ -43,7 +43,8 @@ function snapshotText({ source, verdict, score, externalRef, at }: RiskMergedSna
     VERDICT_CHIPS[verdict].label,
     typeof score === "number" && `${score} 分`,
     externalRef && `#${externalRef}`,
-    at && utcToLocalTime(at),
+    // A package's source gives its time in its own form, mostly in its own local time.
+    at?.endsWith("Z") ? utcToLocalTime(at) : at,
   ];
   return joinPresent(parts, " · ");
 }
