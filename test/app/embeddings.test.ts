@@ -55,8 +55,7 @@ it("rebuilds the vectors with visible progress when another tier is chosen", asy
     "clip-b16q",
     "正在执行…",
     "准备重新识别图库…",
-    "重新识别图库 8/10",
-    "重新识别图库 10/10",
+    ...Array.from({ length: 10 }, (_, index) => `重新识别图库 ${index + 1}/10`),
   ]);
   expect(result).toEqual({ rebuilt: 10, failed: 0, total: 10, specVersion: "v3:local-clip-b16q" });
   expect(await app.request("embedding:vector-status")).toMatchObject({ stale: false, rebuildTaskId: null });

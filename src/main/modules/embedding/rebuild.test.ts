@@ -93,7 +93,7 @@ const rebuildWithoutPending = () =>
   runTask({ type: "dedupe", run: (ctx) => rebuildGalleryVectors(ctx, false) });
 
 describe("a rebuild", () => {
-  it("gives every image its own vector, batch by batch, and records the version", async () => {
+  it("gives every image its own vector, one after the other, and records the version", async () => {
     await archive(17, [3]);
     const messages: unknown[] = [];
 
@@ -104,9 +104,7 @@ describe("a rebuild", () => {
     expect(result).toEqual({ rebuilt: 17, failed: 0, total: 17, specVersion: B32_VERSION });
     expect(messages.slice(1)).toEqual([
       "准备重新识别图库…",
-      "重新识别图库 8/17",
-      "重新识别图库 16/17",
-      "重新识别图库 17/17",
+      ...countTo(17).map((done) => `重新识别图库 ${done}/17`),
     ]);
     expect(vectorStates()).toEqual(times(17, "ok new"));
     expect([...vectorStore.getMany(countTo(17)).values()]).toEqual(
@@ -120,14 +118,14 @@ describe("a rebuild", () => {
     });
   });
 
-  it("decodes the next batches while the model is busy with the first", async () => {
+  it("decodes the next images while the model is busy with the first", async () => {
     await archive(17);
     const embed = vi.spyOn(embeddingService, "embedFilesWithVersion");
     let begun = 0;
 
-    await rebuild({ 8: () => (begun = embed.mock.calls.length) });
+    await rebuild({ 1: () => (begun = embed.mock.calls.length) });
 
-    expect(begun).toBe(17);
+    expect(begun).toBeGreaterThan(2);
   });
 
   it("leaves pending only the images that cannot be read or stored", async () => {

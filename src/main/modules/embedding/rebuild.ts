@@ -24,9 +24,8 @@ import type { Task, TaskContext } from "@main/services/task";
 import { vectorStore } from "@main/services/vector";
 import { errorMessage, isDiskFull } from "@shared/errors";
 
-const EMBED_BATCH = 8;
-/** Two are being decoded while the local model works through a third, so that it never waits. */
-const BATCHES_AHEAD = 3;
+/** Whoever waits for the run to let others pass waits for all that has begun, so a local model gets single images. */
+const CLOUD_BATCH = 8;
 
 type ImageFile = Pick<ImageBasic, "id" | "filePath">;
 
@@ -165,7 +164,8 @@ class RebuildRun {
     afterBatch: (last: ImageFile) => void = () => {},
   ): Promise<boolean> {
     const total = this.done + images.length;
-    const turns = workAhead(inBatches(images, EMBED_BATCH), (batch) => this.embedAhead(batch), BATCHES_AHEAD);
+    const batches = inBatches(images, embeddingService.usesCloud() ? CLOUD_BATCH : 1);
+    const turns = workAhead(batches, (batch) => this.embedAhead(batch));
     for await (const { item: batch, prepared } of turns) {
       ctx.throwIfCancelled();
       await this.rebuildBatch(batch, prepared, ctx);
