@@ -10,6 +10,7 @@ import { byteVocabulary, useTinyModel } from "@kit/models";
 import { ints, model, node, value } from "@kit/onnx";
 import { installTestShell } from "@kit/shell";
 import { tempDir } from "@kit/temp";
+import { vectorAt } from "@kit/vectors";
 import { embeddingService } from "@main/services/embedding";
 import { CloudApiProvider } from "@main/services/embedding/cloud/cloud-provider";
 import { ClipBpeTokenizer } from "@main/services/embedding/local/tokenizer";
@@ -30,7 +31,7 @@ await reportLongRun("load a tokenizer of 49,000 tokens", () => ClipBpeTokenizer.
 
 heading("Cloud provider");
 const image = randomBytes(50 * 2 ** 20);
-globalThis.fetch = async () => cloudAnswers.tencent([1]);
+globalThis.fetch = async () => cloudAnswers.tencent([...vectorAt(1)]);
 const tencent = new CloudApiProvider({ provider: "tencent", apiKey: "id", apiSecret: "secret" });
 await reportLongRun("encode and sign an image of 50 MB", () => tencent.embedImage(image));
 
