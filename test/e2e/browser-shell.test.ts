@@ -158,6 +158,8 @@ it("asks before it closes during an import, and says at the next start how much 
     const question = page.waitForEvent("dialog");
     await page.close({ runBeforeUnload: true });
     await (await question)[answer]();
+    // A second close is lost while the browser still refuses the first.
+    if (answer === "dismiss") await page.evaluate(() => {});
   }
   expect(await exited).toBe(0);
 
