@@ -27,6 +27,8 @@ export interface ImportSummary {
   /** Image files that were to be imported. */
   total: number;
   imported: number;
+  /** How many of the imported ones had lost their file. They stay in their own group. */
+  broughtBack?: number;
   replaced: number;
   /** Files whose content is already archived, or whose target path or row was already taken. */
   skippedDuplicate: number;

@@ -28,7 +28,7 @@ import {
   swapNoteOf,
 } from "./destination";
 import { type HashedFile, type Incoming, type Intake, withIntake } from "./intake";
-import { bringBack, isLost } from "./lost-files";
+import { bringBack, LostFiles } from "./lost-files";
 import { splitFilename } from "./rules";
 import { ratioMismatch } from "./screening";
 import { swapImage } from "./swap";
@@ -52,7 +52,7 @@ export async function runBatchReplace(
   summary: ImportSummary,
 ): Promise<ImportSummary> {
   await withIntake(root, async (intake) => {
-    const replacer = new Replacer(root, intake, summary);
+    const replacer = new Replacer(root, intake, summary, new LostFiles(ctx));
     const turns = workAhead(files, (file, stopped) => replacer.prepare(file, stopped));
     for await (const { item: file, index, prepared } of turns) {
       ctx.throwIfCancelled();
@@ -69,6 +69,7 @@ class Replacer {
     private readonly root: string,
     private readonly intake: Intake,
     private readonly summary: ImportSummary,
+    private readonly lostFiles: LostFiles,
   ) {}
 
   /** Decides only what no earlier file of the run can change. */
@@ -114,7 +115,7 @@ class Replacer {
     try {
       const old = ingestRepository.findByScopeSeq(store.id, category.id, group.id, seq);
       if (old?.file_hash === file.hash) {
-        if (!(await isLost(old))) return { reason: "新图与被替换图片内容相同，已跳过" };
+        if (!(await this.lostFiles.has(old))) return { reason: "新图与被替换图片内容相同，已跳过" };
         await bringBack(old, file, this.intake, this.summary);
         return null;
       }

@@ -2,15 +2,29 @@
 // vector, so that an import of the same picture only brings the file back.
 
 import { lstat } from "node:fs/promises";
-import { renewThumbnailOf } from "@main/modules/inventory";
+import { renewThumbnailOf, syncService } from "@main/modules/inventory";
 import type { ImageFileRow } from "@main/services/ingest";
 import { libraryService, moveWithoutOverwrite, resolveLibraryFile } from "@main/services/library";
+import type { TaskContext } from "@main/services/task";
 import { AppError, errorCode } from "@shared/errors";
 import type { ImportSummary } from "@shared/types";
 import type { HashedFile, Intake } from "./intake";
 
-/** Whether the file is certainly missing. */
-export async function isLost({ file_path }: ImageFileRow): Promise<boolean> {
+/** Looks through the library once in a run, and only when a file isn't at its place. */
+export class LostFiles {
+  private missing: Promise<Set<number>> | null = null;
+
+  constructor(private readonly ctx: TaskContext) {}
+
+  async has(image: ImageFileRow): Promise<boolean> {
+    if (!(await isAway(image))) return false;
+    this.missing ??= syncService.findMissing(this.ctx);
+    return (await this.missing).has(image.id);
+  }
+}
+
+/** Whether there is certainly nothing at the file's place. */
+export async function isAway({ file_path }: ImageFileRow): Promise<boolean> {
   const absent = (error: unknown) => errorCode(error) === "ENOENT";
   return lstat(libraryService.absPath(file_path)).then(() => false, absent);
 }
@@ -27,5 +41,6 @@ export async function bringBack(
   moveWithoutOverwrite(await intake.copy(file), path);
   await renewThumbnailOf(lost, lost.file_path);
   summary.imported++;
+  summary.broughtBack = (summary.broughtBack ?? 0) + 1;
   summary.importedNames.push(lost.name);
 }

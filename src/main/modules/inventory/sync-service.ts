@@ -35,11 +35,7 @@ class SyncService {
     ctx.completed(0, 0);
     ctx.progress(0, 100, "查看图库文件夹…");
     await settleInterruptedSwap();
-    const disk = await collectDiskFiles(root, ctx);
-    const records = await collectInSlices(ingestRepository.listAllImagesLite());
-    await adoptDiskSpelling(root, records, disk);
-
-    const { edited, away, ...differences } = await compareWithDisk(root, records, disk, ctx);
+    const { records, edited, away, ...differences } = await compareLibrary(root, ctx);
     const edits = await takeOverEdits(root, edited, ctx);
     const vectors = await backfillVectors(root, away, ctx);
     const inPlace = records.filter(({ id }) => !away.has(id));
@@ -58,6 +54,12 @@ class SyncService {
     };
   }
 
+  /** The designs whose picture is nowhere in the library. One renamed or edited by hand is still there. */
+  async findMissing(ctx: TaskContext): Promise<Set<number>> {
+    const { missing } = await compareLibrary(await libraryService.existingRoot(), ctx);
+    return new Set(missing.map(({ imageId }) => imageId));
+  }
+
   /** The report behind the choices may be hours old, so each one is checked against the disk again. */
   applyResolutions(resolutions: SyncResolutions): Promise<SyncApplySummary> {
     return writeToLibrary(async () => {
@@ -69,6 +71,13 @@ class SyncService {
       return { removed, updated, trashed, ...registrations, failed: [...registrations.failed, ...failed] };
     });
   }
+}
+
+async function compareLibrary(root: string, ctx: TaskContext) {
+  const disk = await collectDiskFiles(root, ctx);
+  const records = await collectInSlices(ingestRepository.listAllImagesLite());
+  await adoptDiskSpelling(root, records, disk);
+  return { records, ...(await compareWithDisk(root, records, disk, ctx)) };
 }
 
 export const syncService = new SyncService();

@@ -12,6 +12,7 @@ interface SummaryDialogProps {
 
 export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps) {
   const {
+    broughtBack = 0,
     replaced,
     cancelled = 0,
     skippedRatio,
@@ -45,6 +46,7 @@ export function SummaryDialog({ summary, onExport, onClose }: SummaryDialogProps
       <dl className="divide-y px-5">
         <Count label="扫描总数" value={summary.total} />
         <Count label="成功入库" value={summary.imported} color="text-success" />
+        {broughtBack > 0 && <Count label="其中找回丢失的图片（仍在原来的分组）" value={broughtBack} />}
         {replaced > 0 && <Count label="已替换" value={replaced} color="text-accent" />}
         {cancelled > 0 && (
           <Count
