@@ -38,7 +38,7 @@ export function findClaim(relPath: string): Claim {
 
 /**
  * The folder may choose among the groups that carry a code, but never stands in for an unknown one. Without a code
- * it has to name the group, unless that had the number before: a design of a deleted group belongs in no other.
+ * it has to name the group, unless that has lost its design of this number: one of a deleted group belongs in no other.
  */
 function isNamed(
   { store, category, group }: ArchiveHierarchy,
@@ -48,7 +48,8 @@ function isNamed(
 ): boolean {
   if (groupCode !== null) return group.code === groupCode;
   const isInFolder = !folder || pathKey(`${folder}/`).startsWith(pathKey(`${group.name}/`));
-  return isInFolder || ingestRepository.findPlacementSlot(store.id, category.id, group.id, seq) !== undefined;
+  const slot = ingestRepository.findPlacementSlot(store.id, category.id, group.id, seq);
+  return isInFolder || (slot !== undefined && !slot.alive);
 }
 
 /** After a backup was restored, shops and groups that are newer than it have to be created again. */

@@ -186,6 +186,11 @@ describe("a refusal changes no file and no record", () => {
     ],
     ["an unknown group code", () => strayAt("A/T/狗/A_T_CAT_000005.png"), "分组（代号 CAT）"],
     ["a deleted group without a code", () => strayAt("A/T/兔/A_T_000005.png"), "与文件夹同名的分组"],
+    [
+      "one, whose number another group has given",
+      () => strayAt("A/T/兔/A_T_000001.png"),
+      "与文件夹同名的分组",
+    ],
     ["a copy of an archived design", () => strayAt("A_T_000005.png", 1), "文件已入库"],
     ["an archived file that was edited", () => strayAt("A/T/花/A_T_000001.png"), "路径已登记"],
     [

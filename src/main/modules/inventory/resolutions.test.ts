@@ -72,3 +72,29 @@ it.each([
     "A/T/狗/A_T_DOG_000006.png",
   ]);
 });
+
+it("gives no found file the item code of another", async () => {
+  openTestDb({ groups: [{ id: 1, name: "狗", code: "DOG" }] });
+  await archiveDesign({ id: 3 });
+  const found = [3, 4].map((seq) => `旧电脑/A/T/狗/A_T_DOG_00000${seq}.png`);
+  for (const [seed, path] of found.entries()) await makeImage(join(root, path), { seed: 50 + seed });
+  await runTask(new SyncTask());
+
+  expect(await apply({ registerUnregistered: found })).toMatchObject({
+    renamed: [{ from: "A_T_DOG_000003", to: "A_T_DOG_000005" }],
+  });
+});
+
+it("registers the original, and not a copy that has its time and comes first", async () => {
+  openTestDb({ groups: [{ id: 1, name: "狗", code: "DOG" }] });
+  const [copy, original] = ["2024/狗/A_T_DOG_000005.png", "A/T/狗/A_T_DOG_000005.png"];
+  for (const path of [copy, original]) {
+    await makeImage(join(root, path));
+    utimesSync(join(root, path), 1, 1);
+  }
+
+  expect(await apply({ registerUnregistered: [copy, original] })).toMatchObject({
+    renamed: [],
+    failed: [{ item: copy }],
+  });
+});

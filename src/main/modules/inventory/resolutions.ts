@@ -146,7 +146,16 @@ async function oldestFirst(relPaths: string[]): Promise<string[]> {
     const path = resolveLibraryFile(root, relPath);
     const stats = path && (await stat(path).catch(() => null));
     // A copy of the library keeps only one of the two times, which one depends on the system.
-    return { relPath, time: stats ? Math.min(stats.birthtimeMs || stats.mtimeMs, stats.mtimeMs) : 0 };
+    const time = stats ? Math.min(stats.birthtimeMs || stats.mtimeMs, stats.mtimeMs) : 0;
+    return { relPath, time, isElsewhere: !isBelowItsCategory(relPath) };
   });
-  return files.sort((a, b) => a.time - b.time).map(({ relPath }) => relPath);
+  // A copy often has the time of its original.
+  return files
+    .sort((a, b) => a.time - b.time || Number(a.isElsewhere) - Number(b.isElsewhere))
+    .map(({ relPath }) => relPath);
+}
+
+function isBelowItsCategory(relPath: string): boolean {
+  const parsed = itemCodeOfFile(relPath);
+  return parsed !== null && relPath.startsWith(`${parsed.storeCode}/${parsed.categoryCode}/`);
 }

@@ -17,7 +17,7 @@ export async function findHighestOnDisk(root: string, target: ArchiveHierarchy):
   const categoryDir = join(root, target.store.code, target.category.code);
   const folders = await listFoldersOf(categoryDir, target);
   const archived = await runWorkerPool(FOLDERS_AT_ONCE, folders, (name) =>
-    listNames(join(categoryDir, name)),
+    listNames(join(categoryDir, name), { recursive: true }),
   );
   const trashed = (await readBuckets(root)).map(({ filenames }) => filenames);
   const restored = await listNames(join(root, RESTORE_FALLBACK_DIR), { recursive: true });
