@@ -13,7 +13,7 @@ import type { Write } from "./use-detail";
 
 type Question = { about: "replace"; filePath: string } | { about: "unavailable" } | { about: "delete" };
 
-/** `question` is the confirmation that is open. Those of taking down and deleting stay open after a refusal. */
+/** `question` is the confirmation that is open. It closes with its answer: a request under way can't be called off. */
 export function useDetailActions(
   { id, unavailable }: ImageDetail,
   code: string,
@@ -21,8 +21,6 @@ export function useDetailActions(
   onDeleted: () => void,
 ) {
   const [question, ask] = useState<Question | null>(null);
-  /** Another question may be open by the time of the answer. */
-  const close = () => ask((open) => (open === question ? null : open));
 
   const reveal = () => attempt(() => invoke("images:reveal", { id }));
 
@@ -52,16 +50,15 @@ export function useDetailActions(
   });
 
   const availability = usePending(async () => {
-    if (await write(() => invoke("images:set-unavailable", { ids: [id], unavailable: !unavailable })))
-      close();
+    ask(null);
+    await write(() => invoke("images:set-unavailable", { ids: [id], unavailable: !unavailable }));
   });
 
   const deletion = usePending(() =>
     attempt(async () => {
+      ask(null);
       const { skipped } = await deleteImages([id]);
-      if (skipped.length > 0) return;
-      close();
-      onDeleted();
+      if (skipped.length === 0) onDeleted();
     }),
   );
 
