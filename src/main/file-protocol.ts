@@ -61,7 +61,7 @@ async function answer(asked: string, failures: FailureLog): Promise<Response> {
   const path = resolve(asked);
   // The checks below hold the thread. And as the window loads only six files at a time, a page that is opened now
   // would wait behind the pictures of a drive that gives no answer.
-  const root = libraryService.isConfigured() ? libraryService.root() : null;
+  const root = libraryOf(path);
   const isSilent = root !== null && (await rootAnswersSoon(root)) === undefined;
   const places = isSilent ? placesBeside(path) : PLACES;
   for (const place of places.length === 0 || (await isHostsAlone(asked)) ? [] : places) {
@@ -117,10 +117,16 @@ async function inDrawableForm(response: Response): Promise<Response> {
   });
 }
 
-/** Also in a library that was left for another one: boards that are open still show its pictures. */
 function isInLibrary(path: string): boolean {
-  if (libraryService.isConfigured()) librariesShown.add(libraryService.root());
-  return [...librariesShown].some((root) => isReallyInside(path, root));
+  const root = libraryOf(path);
+  return root !== null && isReallyInside(path, root);
+}
+
+/** Also one that was left for another: boards that are open still show its pictures. */
+function libraryOf(path: string): string | null {
+  const current = libraryService.isConfigured() ? libraryService.root() : null;
+  if (current) librariesShown.add(current);
+  return [...librariesShown].find((root) => isPathInside(path, root)) ?? current;
 }
 
 /** Older libraries hold their thumbnails as JPEG files. */

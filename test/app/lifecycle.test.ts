@@ -1,3 +1,4 @@
+import { cpSync } from "node:fs";
 import { join } from "node:path";
 import { startApp } from "@kit/app";
 import { faultyDisk } from "@kit/faulty-disk";
@@ -85,7 +86,26 @@ it.skipIf(process.platform === "win32")("works and ends while the library's driv
   expect(await app.fetchFile(`gravomi-file://${app.userData}/proxies/board.png`)).toMatchObject({
     status: 200,
   });
+  const elsewhere = { outputDir: tempDir(), names: ["a.png"], inputPaths: [] };
+  writeTree(elsewhere.outputDir, { "a.png": "" });
+  expect(await app.request("fs:count-replaced", elsewhere)).toBe(1);
   await app.stop();
+});
+
+it.skipIf(process.platform === "win32")("shows a library whose predecessor's drive is silent", async () => {
+  const disk = faultyDisk();
+  const app = await startApp({ env: disk.env });
+  const { root, images } = await makeLibrary(app, { images: 1 });
+  const { thumbPath } = images[0]!;
+  const moved = tempDir();
+  cpSync(root, moved, { recursive: true });
+  expect(await app.fetchFile(`gravomi-file://${thumbPath}`)).toMatchObject({ status: 200 });
+  await app.request("settings:set", { libraryRoot: moved });
+  disk.silence(root);
+
+  const movedThumb = thumbPath.replace(root, moved);
+  expect(await app.fetchFile(`gravomi-file://${movedThumb}`)).toMatchObject({ status: 200 });
+  expect(await app.fetchFile(`gravomi-file://${thumbPath}`)).toMatchObject({ status: 500 });
 });
 
 it.skipIf(process.platform === "win32")(

@@ -48,6 +48,7 @@ fs.renameSync = (source, target) => {
 
 const QUESTIONS = [
   [fs, ["existsSync", "lstatSync", "readdirSync", "statSync"], openSync],
+  [fs.realpathSync, ["native"], openSync],
   [fs.promises, ["access", "readdir", "rm", "stat"], fs.promises.open],
 ];
 for (const [owner, names, open] of QUESTIONS) {

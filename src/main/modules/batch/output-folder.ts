@@ -5,8 +5,8 @@ import { copyAsWritable, createFileInFolder } from "@main/lib/files";
 import { forEachInSlices } from "@main/lib/time-slice";
 import { uploadedOriginals } from "@main/services/connection-state";
 import { fsGuardService } from "@main/services/fs-guard";
-import { resolveRealPath } from "@main/services/lan-path-guard";
-import { libraryService } from "@main/services/library";
+import { isPathInside, resolveRealPath } from "@main/services/lan-path-guard";
+import { libraryService, rootAnswersSoon } from "@main/services/library";
 import { batchPathsBehind, FilenameSet, originalOf } from "@main/services/staging";
 import { AppError, errorCode, isDiskFull } from "@shared/errors";
 import type { IpcArgs } from "@shared/ipc";
@@ -45,6 +45,7 @@ export class OutputFolder {
     private readonly dir: string,
     private readonly realInputPaths: FilenameSet,
     private readonly holdsInputs: boolean,
+    private readonly isInLibrary: boolean,
   ) {}
 
   /** Creates the folder if need be, and fails when it cannot be written. */
@@ -58,15 +59,12 @@ export class OutputFolder {
     const realInputPaths = new FilenameSet();
     const inputDirs = new FilenameSet();
     for (const path of [...inputPaths, ...batchPathsBehind(inputPaths)]) {
-      const realPath = await realpath(path).catch(() => resolve(path));
+      const realPath = await realPathOf(path);
       realInputPaths.add(realPath);
       inputDirs.add(dirname(realPath));
     }
-    return new OutputFolder(
-      resolve(dir),
-      realInputPaths,
-      inputDirs.has(await realpath(dir).catch(() => resolve(dir))),
-    );
+    const realDir = await realPathOf(dir);
+    return new OutputFolder(resolve(dir), realInputPaths, inputDirs.has(realDir), await isInLibrary(realDir));
   }
 
   /** `nextName` for an output that is about to be made: work whose result cannot be stored is refused before. */
@@ -136,8 +134,7 @@ export class OutputFolder {
     const path = this.pathOf(name);
     if (this.realInputPaths.has(resolveRealPath(path) ?? path)) return true;
     if (!existsSync(path)) return false;
-    if (isNumbered && this.holdsInputs) return true;
-    return libraryService.isConfigured() && libraryService.isInsideLibrary(path);
+    return this.isInLibrary || (isNumbered && this.holdsInputs);
   }
 
   private holds(name: string, inputPath: string): boolean {
@@ -145,6 +142,17 @@ export class OutputFolder {
     const sources = [inputPath, originalOf(inputPath) ?? inputPath];
     return realPath !== null && sources.some((source) => realPath === resolveRealPath(resolve(source)));
   }
+}
+
+function realPathOf(path: string): Promise<string> {
+  return realpath(path).catch(() => resolve(path));
+}
+
+async function isInLibrary(realDir: string): Promise<boolean> {
+  if (!libraryService.isConfigured()) return false;
+  const root = libraryService.root();
+  const isSilent = (await rootAnswersSoon(root)) === undefined;
+  return isPathInside(realDir, isSilent ? root : await realPathOf(root));
 }
 
 /** Windows calls such a file missing. Elsewhere the disk knows whether it counts letters, or bytes. */

@@ -95,9 +95,9 @@ it("deletes a cover only once its store or category has let go of it", async () 
 
   await request("stores:update", { id: 1, logoPath: "_covers/stores/new.png" });
   await request("categories:update", { id: 1, samplePath: null });
-  expect(listFiles(root)).toEqual(["_covers/stores/new.png"]);
+  await expect.poll(() => listFiles(root)).toEqual(["_covers/stores/new.png"]);
 
   await request("images:delete", { ids: [1] });
   await request("stores:delete", { id: 1 });
-  expect(listFiles(root)).toEqual([]);
+  await expect.poll(() => listFiles(root)).toEqual([]);
 });

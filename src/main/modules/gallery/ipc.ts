@@ -69,7 +69,7 @@ function writeCovered<T>(
   return writeToLibrary(() => {
     const previous = coverOf(id);
     const result = change();
-    if (coverOf(id) !== previous) coverService.safeDelete(previous);
+    if (coverOf(id) !== previous) void coverService.safeDelete(previous);
     return result;
   });
 }

@@ -57,12 +57,14 @@ it.each([
   expect(listFiles(root)).toEqual([]);
 });
 
-it("deletes covers and nothing else", () => {
+it("deletes covers and nothing else", async () => {
   writeTree(root, { "_covers/stores/a.png": "", "A/design.png": "" });
   symlinkSync(outside, join(root, "_covers/link"), "junction");
   const others = [null, "", picture, "A/design.png", "_covers/../A/design.png", "_covers/link/logo.PNG"];
 
-  for (const path of [...others, "_covers/stores", "_covers/stores/a.png"]) coverService.safeDelete(path);
+  for (const path of [...others, "_covers/stores", "_covers/stores/a.png"]) {
+    await coverService.safeDelete(path);
+  }
 
   expect([listFiles(root), existsSync(picture)]).toEqual([["A/design.png"], true]);
 });

@@ -1,6 +1,6 @@
 // Store logos and category samples. They lie inside the library so that they move with it.
 
-import { rmSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { extname, join, win32 } from "node:path";
 import { copyAsWritable, createFileAtomically, pathExists } from "@main/lib/files";
 import { sharp } from "@main/lib/sharp";
@@ -48,11 +48,11 @@ class CoverService {
   }
 
   /** Touches only files in the covers folder, and never fails the save that left the cover behind. */
-  safeDelete(relPath: string | null | undefined): void {
+  async safeDelete(relPath: string | null | undefined): Promise<void> {
     if (!relPath || splitLibraryPath(relPath)[0] !== COVERS_DIR_NAME) return;
     try {
-      const file = resolveLibraryFile(libraryService.root(), relPath);
-      if (file) rmSync(file, { force: true });
+      const file = resolveLibraryFile(await libraryService.existingRoot(), relPath);
+      if (file) await rm(file, { force: true });
     } catch (error) {
       logWarn("MAIN", `[covers] 旧封面清理失败（忽略）: ${relPath} ${errorMessage(error)}`);
     }
