@@ -42,7 +42,7 @@ export function rememberFilelessCodes(itemCodes: readonly string[]): void {
     const known = JSON.stringify(counts);
     for (const itemCode of itemCodes) {
       const { prefix, seq } = splitItemCode(itemCode) ?? {};
-      if (prefix && leavesRoom(seq)) counts[prefix] = Math.max(seq, seqIn(counts, prefix));
+      if (prefix && seq && leavesRoom(seq)) counts[prefix] = Math.max(seq, seqIn(counts, prefix));
     }
     if (JSON.stringify(counts) !== known) writeFileAtomicallySync(path, JSON.stringify(counts));
   } catch (error) {
