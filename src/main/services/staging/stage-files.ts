@@ -37,7 +37,10 @@ export async function stageFilesFromPaths(
     const batchBytes = sources.reduce((sum, file) => sum + ("reason" in file ? 0 : file.sizeBytes), 0);
     const copier = new Copier(stageDir, batchBytes);
     for (const source of sources) {
-      const file = "reason" in source ? source : await stageFile(source, names, copier);
+      // Also for a file that has gone: the others must find their copies under the same names when staged anew.
+      const stagedName = dedupeFilename(source.filename, names);
+      names.add(stagedName);
+      const file = "reason" in source ? source : await stageFile(source, stagedName, copier);
       if ("reason" in file) {
         outcome.skipped.push(file);
         continue;
@@ -54,11 +57,9 @@ export async function stageFilesFromPaths(
 
 async function stageFile(
   { path, filename, sizeBytes }: Source,
-  names: FilenameSet,
+  stagedName: string,
   copier: Copier,
 ): Promise<Source | UnstagedFile> {
-  const stagedName = dedupeFilename(filename, names);
-  names.add(stagedName);
   try {
     await copier.copy(path, stagedName);
     return { path, filename: stagedName, sizeBytes };
