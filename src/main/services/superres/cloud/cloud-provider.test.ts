@@ -170,6 +170,15 @@ describe("an endpoint of the user's own", () => {
   });
 });
 
+it("goes on after pictures that the service returns smaller than they were", async () => {
+  const answers = [TINY_BASE64, TINY_BASE64, TINY_BASE64, RESULT_BASE64];
+  const { provider } = await cloud("custom-http", () => Response.json({ image: answers.shift() }));
+  for (let sent = 0; sent < 3; sent++)
+    await expect(provider.process(INPUT, 2, "upscale")).rejects.toThrow("比原图还小");
+
+  await expectBlueWithOwnAlpha(await provider.process(INPUT, 2, "upscale"), 2);
+});
+
 describe("DashScope", () => {
   /** The task passes through these states, one for each query, and stays in the last. */
   function taskWith(states: string[]) {

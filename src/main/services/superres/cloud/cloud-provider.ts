@@ -1,6 +1,6 @@
 import { FULL_COLOUR, openOwnPicture, openRaster, type Raster, toRaster } from "@main/lib/raster";
 import { sharp } from "@main/lib/sharp";
-import { type CloudAccess, FailureLimit, withoutSecrets } from "@main/services/cloud";
+import { type CloudAccess, FailureLimit, PictureRefusedError, withoutSecrets } from "@main/services/cloud";
 import { throwIfCancelled } from "@main/services/task";
 import { SUPERRES_CLOUD_ENDPOINTS, SUPERRES_CLOUD_MODELS } from "@shared/constants";
 import { errorMessage } from "@shared/errors";
@@ -129,7 +129,8 @@ async function readAnswer(answer: Buffer, input: PixelSize): Promise<Raster> {
     throw new Error(`云端返回的图片无法使用：${errorMessage(error)}`);
   });
   if (enlarged.width < input.width || enlarged.height < input.height) {
-    throw new Error(`云端返回的图片只有 ${enlarged.width}×${enlarged.height}，比原图还小，没有放大`);
+    const size = `${enlarged.width}×${enlarged.height}`;
+    throw new PictureRefusedError(`云端返回的图片只有 ${size}，比原图还小，没有放大`);
   }
   return enlarged;
 }
