@@ -65,7 +65,7 @@ it("compresses, keeps or fails each input, and names them in list order", async 
 
 it("keeps a transparent design transparent, and says when it is still too large", async () => {
   const dir = tempDir();
-  const paths = ["lettering.png", "noise.png", "opaque.png"].map((name) => join(dir, name));
+  const paths = ["lettering.png", "noise.png", "opaque.png", "reduced.png"].map((name) => join(dir, name));
   const level = { compressionLevel: 0 };
   const white = { r: 255, g: 255, b: 255, alpha: 0.5 };
   await sharp({ create: { width: 64, height: 64, channels: 4, background: white } })
@@ -73,14 +73,17 @@ it("keeps a transparent design transparent, and says when it is still too large"
     .toFile(paths[0]!);
   await noisePicture(150, 150).ensureAlpha(0.5).png(level).toFile(paths[1]!);
   await noisePicture(64, 64).ensureAlpha(1).png(level).toFile(paths[2]!);
+  // As small as it gets already.
+  const reduced = { palette: true, colours: 16, compressionLevel: 9 };
+  await noisePicture(300, 300).ensureAlpha(0.5).png(reduced).toFile(paths[3]!);
   const outputDir = tempDir();
 
   const { items, compressed, failed } = await compress({ paths, outputDir });
 
-  expect({ compressed, failed }).toEqual({ compressed: 3, failed: [] });
-  expect(listFiles(outputDir)).toEqual(["lettering.png", "noise.png", "opaque.jpg"]);
+  expect({ compressed, failed }).toEqual({ compressed: 4, failed: [] });
+  expect(listFiles(outputDir)).toEqual(["lettering.png", "noise.png", "opaque.jpg", "reduced.png"]);
   const missed = items.filter(({ missesThreshold }) => missesThreshold);
-  expect(missed.map(({ file }) => file)).toEqual(["noise.png"]);
+  expect(missed.map(({ file }) => file).sort()).toEqual(["noise.png", "reduced.png"]);
   for (const { outputName, outputBytes } of items)
     expect(statSync(join(outputDir, outputName)).size).toBe(outputBytes);
   const alpha = await sharp(join(outputDir, "lettering.png")).extractChannel("alpha").raw().toBuffer();

@@ -1,5 +1,6 @@
 import { statSync } from "node:fs";
 import { isTransparent } from "@main/lib/ground";
+import { assertPictureBytes } from "@main/lib/picture-file";
 import {
   assertDecodes,
   type BatchInput,
@@ -103,9 +104,10 @@ async function compress(
   try {
     return await compressPngBestEffort(bytes, thresholdBytes, isCancelled);
   } catch (error) {
-    if (error instanceof CompressUnachievableError && error.smallest !== bytes)
-      return { buf: error.smallest, missesThreshold: true };
-    throw error;
+    if (!(error instanceof CompressUnachievableError)) throw error;
+    // A PNG may be as small as it gets already. Bytes of another format don't fit the output's name.
+    if (error.smallest === bytes && !/png/i.test(assertPictureBytes(bytes))) throw error;
+    return { buf: error.smallest, missesThreshold: true };
   }
 }
 
