@@ -1,6 +1,7 @@
 import { Button, TextField } from "@renderer/components/ui";
 import { formatCount } from "@renderer/lib/format/count";
 import { useLatest } from "@renderer/lib/hooks/use-latest";
+import { submitsOnEnter } from "@renderer/lib/keyboard/give-keys-back";
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useHostOnly } from "@renderer/stores/remote-store";
 import { toastFailure } from "@renderer/stores/toast-store";
@@ -35,7 +36,11 @@ export function GroupChoice(props: GroupChoiceProps) {
   function closeForm(): void {
     flushSync(() => setStep("choosing"));
     // Unless the user has moved on, the focus has just vanished with the form.
-    if (!document.activeElement?.matches("input, select, textarea, button")) select.current?.focus();
+    const list = select.current;
+    if (!list || document.activeElement?.matches("input, select, textarea, button")) return;
+    list.focus();
+    // Tab goes on from here all the same, but an arrow key chooses no other group.
+    if (!submitsOnEnter(list)) list.blur();
   }
 
   async function create(): Promise<void> {

@@ -85,8 +85,9 @@ export function Modal({
 
 export const ModalTitle = Primitive.Title;
 
-/** The answer may have removed the button that asked; a dialog below then takes the keyboard itself. */
+/** The answer may have removed or disabled the button that asked; a dialog below then takes the keyboard itself. */
 function returnFocus(opener: Element | null): void {
-  const target = opener?.isConnected ? opener : [...document.querySelectorAll("[role=dialog]")].at(-1);
+  const isUsable = opener?.isConnected && !opener.matches(":disabled");
+  const target = isUsable ? opener : [...document.querySelectorAll("[role=dialog]")].at(-1);
   if (target instanceof HTMLElement) target.focus();
 }

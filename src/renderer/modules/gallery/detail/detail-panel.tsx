@@ -34,19 +34,13 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
   const code = detail ? codeInStore(detail, storeId) : "";
 
   // Whoever opens an image by key goes on here. The grid may have hundreds of stops before the column.
-  const column = useRef<HTMLElement>(null);
+  const column = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (document.activeElement?.matches(":focus-visible")) column.current?.focus();
   }, [imageId]);
 
   return (
-    <aside
-      ref={column}
-      aria-label="图片详情"
-      tabIndex={-1}
-      className="relative flex shrink-0 flex-col border-l focus-visible:-outline-offset-2"
-      style={widthStyle}
-    >
+    <aside aria-label="图片详情" className="relative flex shrink-0 flex-col border-l" style={widthStyle}>
       <div
         aria-hidden
         title="拖动可调节面板宽度"
@@ -63,16 +57,18 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
         {detail && <CopyButton text={code} label="复制货号（上传平台 / 对账用）" confirmation="已复制" />}
         <IconButton icon={X} label="关闭" className="ml-auto" onClick={onClose} />
       </header>
-      {detail ? (
-        <div
-          inert={isStale}
-          // The buttons at the end can be scrolled clear of a toast.
-          className={clsx(
-            "overflow-y-scroll pt-4 pr-1.5 pb-24 pl-4",
-            isStale && "opacity-50 transition-opacity delay-200",
-          )}
-        >
-          <div key={detail.id} className="flex flex-col gap-5">
+      <div
+        ref={column}
+        tabIndex={-1}
+        // The buttons at the end can be scrolled clear of a toast.
+        className="grow overflow-y-scroll pt-4 pr-1.5 pb-24 pl-4 focus-visible:-outline-offset-2"
+      >
+        {detail ? (
+          <div
+            key={detail.id}
+            inert={isStale}
+            className={clsx("flex flex-col gap-5", isStale && "opacity-50 transition-opacity delay-200")}
+          >
             <DetailPreview detail={detail} code={code} />
             <DetailLabels
               detail={detail}
@@ -91,10 +87,10 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
               onDeleted={() => onChanged([detail.id], null)}
             />
           </div>
-        </div>
-      ) : (
-        <Loading />
-      )}
+        ) : (
+          <Loading />
+        )}
+      </div>
     </aside>
   );
 }
