@@ -108,6 +108,9 @@ it("leads the keyboard into the design that it opens, on to others, and back to 
   const column = page.getByLabel("图片详情");
   await column.getByRole("heading", { name: "A_T_DOG_000014" }).waitFor();
   await column.locator(":focus").waitFor();
+  await page.keyboard.press("End");
+  const scrolled = () => column.locator("> :last-child").evaluate(({ scrollTop }) => scrollTop);
+  await expect.poll(scrolled).toBeGreaterThan(0);
   await page.keyboard.press("Escape");
 
   await page.locator("[aria-label=A_T_DOG_000014]:focus").waitFor();

@@ -49,25 +49,28 @@ export function ImageDetailPanel({ imageId, libraryLabels, onChanged, onClose }:
       >
         <span className="h-10 w-1 rounded-full bg-gray-700 transition-colors group-hover:bg-accent" />
       </div>
-      <header className="flex h-12 shrink-0 items-center gap-2 border-b pr-2 pl-4">
-        <span className="shrink-0 text-xs text-gray-500">货号</span>
-        <h2 title={code} className="truncate font-mono font-semibold">
-          {code}
-        </h2>
-        {detail && <CopyButton text={code} label="复制货号（上传平台 / 对账用）" confirmation="已复制" />}
-        <IconButton icon={X} label="关闭" className="ml-auto" onClick={onClose} />
-      </header>
       <div
         ref={column}
         tabIndex={-1}
-        // The buttons at the end can be scrolled clear of a toast.
-        className="grow overflow-y-scroll pt-4 pr-1.5 pb-24 pl-4 focus-visible:-outline-offset-2"
+        className="grow scroll-pt-12 overflow-y-scroll focus-visible:-outline-offset-2"
       >
+        <header className="sticky top-0 z-5 flex h-12 items-center gap-2 border-b bg-gray-950 pr-2 pl-4">
+          <span className="shrink-0 text-xs text-gray-500">货号</span>
+          <h2 title={code} className="truncate font-mono font-semibold">
+            {code}
+          </h2>
+          {detail && <CopyButton text={code} label="复制货号（上传平台 / 对账用）" confirmation="已复制" />}
+          <IconButton icon={X} label="关闭" className="ml-auto" onClick={onClose} />
+        </header>
         {detail ? (
           <div
             key={detail.id}
             inert={isStale}
-            className={clsx("flex flex-col gap-5", isStale && "opacity-50 transition-opacity delay-200")}
+            // The buttons at the end can be scrolled clear of a toast.
+            className={clsx(
+              "flex flex-col gap-5 pt-4 pr-1.5 pb-24 pl-4",
+              isStale && "opacity-50 transition-opacity delay-200",
+            )}
           >
             <DetailPreview detail={detail} code={code} />
             <DetailLabels
