@@ -37,7 +37,10 @@ it.each([
 
   const small = await compositionsOf(draw(shape).resize(420));
   const flat = await compositionsOf(draw(shape).flatten({ background }).jpeg({ quality: 70 }), "a.jpg");
+  const marked = await compositionsOf(draw(`${shape}<circle cx="97" cy="97" r="2" fill="#888"/>`));
+  const withMargins = await compositionsOf(draw(shape).extend({ left: 300, top: 90, background: "#0000" }));
   expect(compositionDistance(design, small)).toBeLessThanOrEqual(2);
+  for (const copy of [marked, withMargins]) expect(compositionDistance(design, copy)).toBeLessThanOrEqual(6);
   expect(compositionDistance(design, flat)).toBeLessThanOrEqual(4);
 
   for (const other of [RING, CROSS, STAR, LETTER].filter((candidate) => candidate !== shape))
