@@ -1,3 +1,4 @@
+import { pathExists } from "@main/lib/files";
 import { inBatches } from "@main/lib/in-batches";
 import { collectInSlices } from "@main/lib/time-slice";
 import { workAhead } from "@main/lib/work-ahead";
@@ -25,7 +26,7 @@ import { vectorStore } from "@main/services/vector";
 import { errorMessage, isDiskFull } from "@shared/errors";
 
 /** Whoever waits for the run to let others pass waits for all that has begun, so a local model gets single images. */
-const CLOUD_BATCH = 8;
+const CLOUD_BATCH = 4;
 
 type ImageFile = Pick<ImageBasic, "id" | "filePath">;
 
@@ -231,12 +232,13 @@ class RebuildRun {
     return path;
   }
 
-  private async leavePending({ id }: ImageFile, error: unknown): Promise<void> {
+  private async leavePending({ id, filePath }: ImageFile, error: unknown): Promise<void> {
     // When a disk is full or gone, or the model fails, the image is not at fault, and all the rest would follow it.
     if (isDiskFull(error)) throw error;
     assertRootExists(this.root);
     await requireModelSpace();
-    await embeddingService.assertModelWorks();
+    // A cloud is paid for the question, which a lost file answers itself.
+    if (await pathExists(libraryService.absPath(filePath))) await embeddingService.assertModelWorks();
 
     dbService.transaction(() => {
       vectorStore.remove(id);

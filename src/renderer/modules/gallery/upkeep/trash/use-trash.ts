@@ -1,6 +1,6 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { newestOnly } from "@renderer/lib/requests/newest";
-import { runningTaskCount } from "@renderer/stores/task-core";
+import { resumesByItself, runningTaskCount, runningTasks } from "@renderer/stores/task-core";
 import { useTaskStore } from "@renderer/stores/task-store";
 import { toastError, toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
@@ -21,8 +21,10 @@ export function useTrash() {
   const { list, state, loadAfter } = useTrashList();
   const [isBusy, setBusy] = useState(false);
   const [restored, setRestored] = useState<RestoredFiles>({ restoredPaths: [], needsManualImport: [] });
-  // The main process would refuse a restore or a purge meanwhile.
-  const isTaskRunning = useTaskStore(({ tasks }) => runningTaskCount(tasks) > 0);
+  // The main process would refuse a restore or a purge meanwhile. The library's recognition lets them pass.
+  const isTaskRunning = useTaskStore(({ tasks }) =>
+    runningTasks(tasks).some((task) => !resumesByItself(task)),
+  );
 
   async function write(failure: string, action: () => Promise<void>): Promise<void> {
     setBusy(true);
