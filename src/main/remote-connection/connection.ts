@@ -135,6 +135,7 @@ async function reconnect(signal: AbortSignal): Promise<void> {
     enter(host);
     logInfo("MAIN", `[remote] 自动重连成功: ${host.baseUrl}`);
     announceStatus();
+    ipcEvents.emit("remote:snapshot-refreshed", undefined);
   } catch (error) {
     if (!state.snapshotActive) return fallBackToLocal(errorMessage(error));
     if (signal.aborted) return;

@@ -2,6 +2,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { isPartnerMachine } from "@renderer/stores/remote-store";
 import { toastInfo } from "@renderer/stores/toast-store";
 import { errorCode } from "@shared/errors";
+import { fileNameOf } from "@shared/filename";
 import type { BoardItem, ConvertSession } from "@shared/types";
 import { useCallback, useEffect, useRef } from "react";
 
@@ -60,9 +61,15 @@ function openAgain({ storeId, categoryId, target }: ConvertSession, folder: stri
   return invoke("convert:start-session", { folder, storeId, categoryId, customTarget: target });
 }
 
-/** A board that was cut out has a source of its own, and keeps it. */
+/**
+ * Found by content, from which a preview has its name: another picture may bear the file's name by now. A board
+ * whose picture is gone keeps its old source, and fails alone. One that was cut out has a source of its own.
+ */
 function onSourcesOf(next: ConvertSession, items: BoardItem[], first: ConvertSession): BoardItem[] {
-  const byName = new Map(next.items.map(({ name, srcPath, proxyPath }) => [name, { srcPath, proxyPath }]));
-  const byFirstPath = new Map(first.items.map(({ name, srcPath }) => [srcPath, byName.get(name)]));
+  const contentOf = ({ proxyPath }: BoardItem) => fileNameOf(proxyPath);
+  const byContent = new Map(
+    next.items.map((item) => [contentOf(item), { srcPath: item.srcPath, proxyPath: item.proxyPath }]),
+  );
+  const byFirstPath = new Map(first.items.map((item) => [item.srcPath, byContent.get(contentOf(item))]));
   return items.map((item) => ({ ...item, ...byFirstPath.get(item.srcPath) }));
 }
