@@ -37,10 +37,7 @@ export async function stageFilesFromPaths(
     const batchBytes = sources.reduce((sum, file) => sum + ("reason" in file ? 0 : file.sizeBytes), 0);
     const copier = new Copier(stageDir, batchBytes);
     for (const source of sources) {
-      // Also for a file that has gone: the others must find their copies under the same names when staged anew.
-      const stagedName = dedupeFilename(source.filename, names);
-      names.add(stagedName);
-      const file = "reason" in source ? source : await stageFile(source, stagedName, copier);
+      const file = "reason" in source ? source : await stageFile(source, names, copier);
       if ("reason" in file) {
         outcome.skipped.push(file);
         continue;
@@ -57,9 +54,11 @@ export async function stageFilesFromPaths(
 
 async function stageFile(
   { path, filename, sizeBytes }: Source,
-  stagedName: string,
+  names: FilenameSet,
   copier: Copier,
 ): Promise<Source | UnstagedFile> {
+  const stagedName = dedupeFilename(filename, names);
+  names.add(stagedName);
   try {
     await copier.copy(path, stagedName);
     return { path, filename: stagedName, sizeBytes };

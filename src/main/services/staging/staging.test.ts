@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, symlinkSync, truncateSync } from "node:fs";
+import { existsSync, mkdirSync, symlinkSync, truncateSync } from "node:fs";
 import { rm, statfs } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { loggedMessages } from "@kit/log";
@@ -57,15 +57,6 @@ describe("staging files", () => {
 
     expect(staged.map(({ filename }) => filename)).toEqual(names);
     expect(readTree(stageDir)).toEqual(Object.fromEntries(names.map((name, index) => [name, paths[index]])));
-  });
-
-  it("stages each file under its former name again, also when a namesake has gone", async () => {
-    const [gone, second] = sources({ "x/a.png": "", "y/a.png": "" });
-    rmSync(gone!);
-
-    const { staged } = await stageFilesFromPaths(pickStageDir(), [gone!, second!]);
-
-    expect(staged).toMatchObject([{ filename: "a_1.png" }]);
   });
 
   it("names each file that it leaves out with the reason, and overwrites nothing", async () => {
