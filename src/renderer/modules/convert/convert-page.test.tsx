@@ -76,7 +76,9 @@ describe("before editing", () => {
   it("starts no session on a host that did not get every image", async () => {
     const api = await openList({ "remote:upload-file": refuse }, { partner: true });
     await press("进入编辑");
-    expect(toastsShown()).toContain("error: 1 张图片上传失败（a.png），请检查网络后重试，已传部分自动续传");
+    expect(toastsShown()).toContain(
+      "error: 1 张图片上传失败（a.png），请检查原图是否还在、网络是否正常，然后重试",
+    );
     expect(api.sent("convert:start-session")).toEqual([]);
   });
 });
@@ -398,6 +400,21 @@ describe("the export", () => {
       expect(await boardsNow(api)).toMatchObject(items);
     },
   );
+
+  it("exports no other picture that bears a board's file name by now", async () => {
+    const boards = [testBoard(), testBoard({ id: "b" })];
+    const renamed = testBoard({ srcPath: "/stage/new/a.png", proxyPath: "/proxies/b.png" });
+    const sessions = [session(boards), session([renamed], { id: "next" })];
+    const api = await openEditor([], { "convert:start-session": () => sessions.shift() });
+    api.handlers["convert:update-session"] = ({ sessionId }) => {
+      if (sessionId === "s") throw new AppError("E_SESSION_NOT_FOUND", "会话不存在");
+    };
+
+    await press("全选", "浏览…", "处理图片（2）", "开始处理");
+
+    const items = [{ srcPath: "/stage/a.png" }, { srcPath: "/stage/new/a.png" }];
+    expect(api.sent("convert:update-session").at(-1)).toMatchObject({ items });
+  });
 });
 
 type Api = ReturnType<typeof installFakeApi>;

@@ -26,7 +26,12 @@ export function ConvertPage() {
         onStart={() => start(target.choice, sources)}
       />
       {session ? (
-        <BoardEditor key={session.id} {...{ session, bleed, tools }} stage={sources.stage} onExit={exit} />
+        <BoardEditor
+          key={session.id}
+          {...{ session, bleed, tools }}
+          stage={sources.stageAnew}
+          onExit={exit}
+        />
       ) : (
         <ConvertPreviewSection sources={sources} starting={starting} />
       )}

@@ -57,8 +57,13 @@ export function useSources(isInUse: boolean) {
     const { stageDir, failed } = await remoteUploadAll(items, uploadSession);
     if (failed.length === 0) return stageDir;
     const names = failed.slice(0, 3).join("、");
-    throw new Error(`${failed.length} 张图片上传失败（${names}），请检查网络后重试，已传部分自动续传`);
+    throw new Error(
+      `${failed.length} 张图片上传失败（${names}），请检查原图是否还在、网络是否正常，然后重试`,
+    );
   }
+
+  /** Answers the folder of the copies, on the machine that will hold the session. */
+  const stage = isRemote ? uploadToHost : copyHere;
 
   return {
     items,
@@ -67,8 +72,12 @@ export function useSources(isInUse: boolean) {
     /** From which the list was loaded; empty for picked or dropped images. */
     folder,
     picker,
-    /** Answers the folder of the copies, on the machine that will hold the session. */
-    stage: isRemote ? uploadToHost : copyHere,
+    stage,
+    /** Into another folder than before: under a board's former path may lie another picture by now. */
+    stageAnew(): Promise<string> {
+      uploadSession.current = null;
+      return stage();
+    },
     remove(path: string): void {
       invalidateStageDir();
       setItems((current) => current.filter((item) => item.path !== path));
