@@ -177,6 +177,19 @@ it("keeps the copy when a refresh cannot be imported, and goes local when a reco
   expect([storeNames(), getRemoteLibraryRoot()]).toEqual([["本机"], null]);
 });
 
+it("connects anew after a night, of which the host's tasks tell nothing any more", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  await request("remote:connect", address);
+  Object.assign(deps, hostLibrary("第二天"));
+
+  vi.spyOn(Date, "now").mockReturnValueOnce(Date.now() + 8 * 3_600_000);
+  vi.advanceTimersByTime(15_000);
+
+  await expect.poll(storeNames).toEqual(["第二天"]);
+});
+
 it("connects anew when the host has moved its library", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   onTestFinished(() => void vi.useRealTimers());

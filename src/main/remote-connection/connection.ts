@@ -1,6 +1,7 @@
 // Joining a host, keeping its copy fresh, and leaving it.
 
 import { ipcEvents } from "@main/ipc";
+import { resumeRebuild } from "@main/modules/embedding";
 import { type RemoteConnection, connectionState as state, status } from "@main/services/connection-state";
 import { openLibrary } from "@main/services/library";
 import { describeError, logError, logInfo, logWarn } from "@main/services/logger";
@@ -206,4 +207,5 @@ export function leave(): void {
   stopHealthCheck();
   Object.assign(state, { current: null, disconnected: false });
   announceStatus();
+  resumeRebuild();
 }

@@ -6,14 +6,18 @@ import { announceStatus } from "./status-events";
 
 const HEALTH_CHECK_INTERVAL_MS = 15_000;
 const HEALTH_CHECK_MAX_FAILURES = 3;
+/** After so long the host has forgotten its tasks, and nobody here would hear what they have changed. */
+const LONG_SLEEP_MS = 10 * 60_000;
 
 let healthFailures = 0;
+let lastCheckAt = 0;
 let timer: NodeJS.Timeout | undefined;
 
-/** `reconnect` is called whenever a lost host answers, or one that has moved its library. */
+/** `reconnect` is called whenever a lost host answers, or one that has moved its library, and after a night. */
 export function startHealthCheck(reconnect: () => unknown): void {
   stopHealthCheck();
   healthFailures = 0;
+  lastCheckAt = Date.now();
   timer = setInterval(() => checkHealth(reconnect), HEALTH_CHECK_INTERVAL_MS).unref();
 }
 
@@ -32,6 +36,8 @@ export function countFailure(): void {
 async function checkHealth(reconnect: () => unknown): Promise<void> {
   const host = state.current;
   if (!host) return;
+  const hasSlept = Date.now() - lastCheckAt > LONG_SLEEP_MS;
+  lastCheckAt = Date.now();
   const isHealthy = await askHost(host, `${LAN_API_PREFIX}/health`, { idleLimitMs: PROBE_LIMIT_MS }).then(
     (response) => isSuccess(response.destroy()),
     () => false,
@@ -40,7 +46,7 @@ async function checkHealth(reconnect: () => unknown): Promise<void> {
   if (!isHealthy) return countFailure();
 
   healthFailures = 0;
-  if (state.disconnected || (await hasMovedLibrary(host))) reconnect();
+  if (state.disconnected || hasSlept || (await hasMovedLibrary(host))) reconnect();
 }
 
 /** The files that this machine asks for would go on to name the former folder. */

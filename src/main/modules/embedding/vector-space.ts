@@ -21,7 +21,7 @@ export function autoRebuildIfStale(reason: string): { started: boolean; taskId: 
   return { started: true, taskId };
 }
 
-/** For the start: takes up a rebuild that was cancelled or cut off by the exit. */
+/** For the start, and for leaving a host: takes up a rebuild that was cancelled or cut off. */
 export function resumeRebuild(): void {
   const isUnfinished = getStoredSpace()?.specVersion === "";
   // A partner is waiting for its host, and another computer may be writing the library.
