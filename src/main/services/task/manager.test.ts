@@ -15,7 +15,7 @@ let manager: TaskManager;
 beforeEach(() => {
   openTestDb();
   manager = new TaskManager();
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "Date"] });
 });
 
 afterEach(() => void vi.useRealTimers());
