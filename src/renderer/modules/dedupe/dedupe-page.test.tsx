@@ -57,6 +57,22 @@ describe("the review", () => {
     expect([review().currentGroupId, review().getExcludeList()]).toEqual(["b", ["y.png"]]);
   });
 
+  it("lets the keys follow the mouse, on to the next group where the filter hides what was decided", async () => {
+    await openPage();
+    const groups = ["a", "b", "c", "d"].map((name) => testGroup("VISUAL_SIMILAR", name, `${name}2`));
+    await runSelf(testDedupeResult({ groups }));
+    await clickButtons("仅看待审核");
+
+    fireEvent.click(screen.getByLabelText("保留 b.png"));
+    await type("a");
+    expect([review().getGroupStatus("a"), review().getGroupStatus("b")]).toEqual(["PENDING", "ACCEPTED"]);
+    for (const name of ["c.png", "c2.png"]) fireEvent.click(screen.getByLabelText(`保留 ${name}`));
+    // After the last group nothing is left to keep but the one that was put off.
+    for (const key of ["a", "a"]) await type(key);
+
+    expect(review().getFilteredGroups()).toEqual([groups[0]]);
+  });
+
   it("counts the automatic exclusions where they were made, and not the seller's own", async () => {
     await openPage();
     const merged = testGroup("VISUAL_SIMILAR", "c", "d", "e");

@@ -4,22 +4,21 @@ import { memo, useEffect, useRef, useState } from "react";
 import { useReviewStore } from "../store/review-store";
 import { GalleryCompareRow } from "./gallery-compare-row";
 import { SelfGroupCard } from "./self-group-card";
-import { enterFullscreen, useFilteredGroups } from "./use-review-navigation";
+import { enterFullscreen, useReviewNavigation } from "./use-review-navigation";
 
 const PAGE_SIZE = 10;
 const LOAD_AHEAD_PX = 200;
 
 export function DuplicateGroupList({ hasFailures }: { hasFailures: boolean }) {
-  const groups = useFilteredGroups();
-  const currentGroupId = useReviewStore((state) => state.currentGroupId);
-  const { shownCount, showMore } = usePaging(groups, currentGroupId);
+  const { filtered: groups, currentIndex, currentGroup } = useReviewNavigation();
+  const { shownCount, showMore } = usePaging(groups, currentIndex);
   const list = useScrollToEnd();
 
   if (groups.length === 0) return <NoGroups hasFailures={hasFailures} />;
   return (
     <div ref={list} className="flex scroll-mb-4 flex-col gap-3 pt-1">
       {groups.slice(0, shownCount).map((group) => (
-        <Row key={group.id} group={group} isCurrent={group.id === currentGroupId} />
+        <Row key={group.id} group={group} isCurrent={group === currentGroup} />
       ))}
       {shownCount < groups.length && (
         <EndMarker
@@ -38,14 +37,13 @@ const Row = memo(function Row({ group, isCurrent }: { group: DuplicateGroup; isC
 });
 
 /** The current group always has its row, however far the keys have moved it. */
-function usePaging(groups: DuplicateGroup[], currentGroupId: string | null) {
+function usePaging(groups: DuplicateGroup[], currentIndex: number) {
   const filter = useReviewStore((state) => state.filter);
   const wasReviewedToEnd = useReviewStore((state) => state.scrollToBottomToken > 0);
   const [paged, setPaged] = useState({ filter, count: PAGE_SIZE });
 
   const pagedCount = paged.filter === filter ? paged.count : PAGE_SIZE;
-  const upToCurrent = groups.findIndex(({ id }) => id === currentGroupId) + 1;
-  const shownCount = wasReviewedToEnd ? groups.length : Math.max(pagedCount, upToCurrent);
+  const shownCount = wasReviewedToEnd ? groups.length : Math.max(pagedCount, currentIndex + 1);
   return { shownCount, showMore: () => setPaged({ filter, count: shownCount + PAGE_SIZE }) };
 }
 

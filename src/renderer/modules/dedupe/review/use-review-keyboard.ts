@@ -12,7 +12,7 @@ export const HISTORY_KEYS: Shortcuts = {
 
 /** The keys of the list of groups. Without any group in it, the arrows scroll the page as usual. */
 export function useReviewKeyboard(enabled: boolean): void {
-  const { currentGroup, goPrev, goNext } = useReviewNavigation();
+  const { filtered, currentGroup, goPrev, goNext } = useReviewNavigation();
   const open = () => currentGroup && enterFullscreen(currentGroup.id);
   const keepAll = unlessHeld(() => currentGroup && review().keepAll(currentGroup.id));
 
@@ -29,7 +29,7 @@ export function useReviewKeyboard(enabled: boolean): void {
       a: keepAll,
       "mod+a": keepAll,
     },
-    { enabled: enabled && currentGroup !== null },
+    { enabled: enabled && filtered.length > 0 },
   );
 }
 

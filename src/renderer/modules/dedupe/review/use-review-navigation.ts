@@ -1,6 +1,7 @@
 import { toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import type { DuplicateGroup } from "@shared/types";
 import { useShallow } from "zustand/react/shallow";
+import { placeAmong } from "../store/decisions";
 import { review, useReviewStore } from "../store/review-store";
 
 export function useFilteredGroups(): DuplicateGroup[] {
@@ -10,10 +11,9 @@ export function useFilteredGroups(): DuplicateGroup[] {
 /** The moves go by the list as it is on the screen. */
 export function useReviewNavigation() {
   const filtered = useFilteredGroups();
-  const currentGroupId = useReviewStore((state) => state.currentGroupId);
-  // A current group that the filter hides lies at -1, before the first.
-  const position = filtered.findIndex(({ id }) => id === currentGroupId);
-  const currentIndex = Math.max(0, position);
+  const currentIndex = useReviewStore(({ groups, currentGroupId }) =>
+    placeAmong(filtered, groups, currentGroupId),
+  );
 
   function goTo(index: number): void {
     const group = filtered[index];
@@ -22,7 +22,7 @@ export function useReviewNavigation() {
 
   /** The next group in full screen, or after the last one the list. */
   function advance(): void {
-    goTo(position + 1);
+    goTo(currentIndex + 1);
     if (currentIndex < filtered.length - 1) return;
     const { pending } = review().getStats();
     if (pending > 0) toastInfo(`已到最后一组，还有 ${pending} 组待审核`);
@@ -35,8 +35,8 @@ export function useReviewNavigation() {
     filtered,
     currentIndex,
     currentGroup: filtered[currentIndex] ?? null,
-    goPrev: () => goTo(position - 1),
-    goNext: () => goTo(position + 1),
+    goPrev: () => goTo(currentIndex - 1),
+    goNext: () => goTo(currentIndex + 1),
     goFirst: () => goTo(0),
     goLast: () => goTo(filtered.length - 1),
     advance,

@@ -18,6 +18,7 @@ import {
   initialDecisions,
   newImageAs,
   pendingGroups,
+  placeAmong,
   recommended,
   statusOf,
   undecidedExcluded,
@@ -111,7 +112,7 @@ export const useReviewStore = create<ReviewState>((set, get) => ({
     if (reviewMode === "list") return set({ reviewMode });
     // Full screen holds on to the current group, so that must be one that the list shows.
     const shown = get().getFilteredGroups();
-    const current = shown.find(({ id }) => id === get().currentGroupId) ?? shown[0];
+    const current = shown[placeAmong(shown, get().groups, get().currentGroupId)] ?? shown[0];
     set({ reviewMode, currentGroupId: current?.id ?? null });
   },
   setFilter: (change) => set({ filter: { ...get().filter, ...change } }),
