@@ -39,9 +39,9 @@ export function settleInterruptedSwap(): Promise<void> {
   return inTurn(async () => {
     const note = readLeftNote();
     if (!note || !libraryService.isConfigured()) return;
+    const root = await libraryService.existingRoot();
     // A host's records say nothing about this machine's files, and another computer may have mended them by now.
     if (holdsHostCopy() || connectionState.libraryOpenOn !== null) return;
-    const root = await libraryService.existingRoot();
     await ("filePaths" in note ? settleDeletion(root, note) : settleSwap(root, note));
     discardNote();
   });
