@@ -177,17 +177,28 @@ it("keeps the copy when a refresh cannot be imported, and goes local when a reco
   expect([storeNames(), getRemoteLibraryRoot()]).toEqual([["本机"], null]);
 });
 
-it("connects anew after a night, of which the host's tasks tell nothing any more", async () => {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+it.each(["health", "snapshot/db"])("connects anew after a night, past a failed %s", async (route) => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
-  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  let failuresLeft = 0;
+  const { address, deps } = await serveStandIn(hostLibrary("主机"), (app) =>
+    app.addHook(
+      "onRequest",
+      async ({ url }, reply) => url.includes(route) && failuresLeft-- > 0 && reply.code(503).send(),
+    ),
+  );
   await request("remote:connect", address);
+  // No task of the host tells of it any more.
   Object.assign(deps, hostLibrary("第二天"));
+  failuresLeft = 1;
 
-  vi.spyOn(Date, "now").mockReturnValueOnce(Date.now() + 8 * 3_600_000);
-  vi.advanceTimersByTime(15_000);
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
 
-  await expect.poll(storeNames).toEqual(["第二天"]);
+  const storesAfterCheck = () => {
+    vi.advanceTimersByTime(15_000);
+    return storeNames();
+  };
+  await expect.poll(storesAfterCheck, { timeout: 10_000 }).toEqual(["第二天"]);
 });
 
 it("connects anew when the host has moved its library", async () => {

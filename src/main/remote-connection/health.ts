@@ -10,14 +10,15 @@ const HEALTH_CHECK_MAX_FAILURES = 3;
 const LONG_SLEEP_MS = 10 * 60_000;
 
 let healthFailures = 0;
-let lastCheckAt = 0;
+/** When the host last answered and nothing asked for a new copy. */
+let lastInStepAt = 0;
 let timer: NodeJS.Timeout | undefined;
 
 /** `reconnect` is called whenever a lost host answers, or one that has moved its library, and after a night. */
 export function startHealthCheck(reconnect: () => unknown): void {
   stopHealthCheck();
   healthFailures = 0;
-  lastCheckAt = Date.now();
+  lastInStepAt = Date.now();
   timer = setInterval(() => checkHealth(reconnect), HEALTH_CHECK_INTERVAL_MS).unref();
 }
 
@@ -36,8 +37,7 @@ export function countFailure(): void {
 async function checkHealth(reconnect: () => unknown): Promise<void> {
   const host = state.current;
   if (!host) return;
-  const hasSlept = Date.now() - lastCheckAt > LONG_SLEEP_MS;
-  lastCheckAt = Date.now();
+  const hasSlept = Date.now() - lastInStepAt > LONG_SLEEP_MS;
   const isHealthy = await askHost(host, `${LAN_API_PREFIX}/health`, { idleLimitMs: PROBE_LIMIT_MS }).then(
     (response) => isSuccess(response.destroy()),
     () => false,
@@ -47,6 +47,7 @@ async function checkHealth(reconnect: () => unknown): Promise<void> {
 
   healthFailures = 0;
   if (state.disconnected || hasSlept || (await hasMovedLibrary(host))) reconnect();
+  else lastInStepAt = Date.now();
 }
 
 /** The files that this machine asks for would go on to name the former folder. */
