@@ -39,6 +39,7 @@ export async function keepNewContent(
       if (known && !(await lostFiles.has(known))) summary.skippedDuplicate++;
       else kept.push({ ...file, hash });
     } catch (error) {
+      ctx.throwIfCancelled();
       reportFailure(file, error, summary);
     }
     ctx.progress(index + 1, files.length, "读取图片…");

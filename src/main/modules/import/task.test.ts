@@ -214,6 +214,16 @@ it("brings a lost file back to its design, wherever it is imported to", async ()
   expect([listFiles(root), images()]).toEqual([filesOf(1, 2), before]);
 });
 
+it("ends as cancelled also while it looks for a lost design", async () => {
+  await makeImages(folder, 2);
+  await runImport();
+  rmSync(join(root, archived(2)));
+
+  await expect(runImport({}, { "1/1 核对文件大小与时间…": (cancel) => cancel() })).rejects.toThrow(
+    TaskCancelledError,
+  );
+});
+
 it("takes no design for lost that was renamed or edited by hand", async () => {
   await makeImages(folder, 2);
   await runImport();
