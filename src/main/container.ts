@@ -110,6 +110,7 @@ const SHUTDOWN: Step[] = [
   stampOpenReviews,
   () => taskManager.drain(),
   () => patiently(releaseModels()),
+  () => patiently(rememberLastCodes()),
   closeLibrary,
   () => dbService.finishReads(),
   () => dbService.close(),

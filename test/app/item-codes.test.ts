@@ -100,7 +100,6 @@ it("gives no code again whose file was deleted by hand, once the database is a b
   expect(await importDesign(shop.target)).toEqual(["A_T_DOG_000002"]);
   rmSync(join(libraryRoot, "A"), { recursive: true });
   await app.stop();
-  await (await startApp({ userData })).stop();
 
   app = await startApp({ userData: backup });
   expect(await importDesign(shop.target)).toEqual(["A_T_DOG_000003"]);

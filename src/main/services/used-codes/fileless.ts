@@ -17,8 +17,8 @@ export function highestFilelessSeq(root: string, target: ArchiveHierarchy): numb
 }
 
 /**
- * Comes at every start. A design can be reused while the library's drive is away, the program can be killed
- * before it has written the new code down, and a file can be deleted by hand.
+ * Comes at every end, since an older database may be put back before the next start, and a file have been deleted
+ * by hand. And at every start: the program may have been killed, or the library's drive away when a design was reused.
  */
 export async function rememberLastCodes(): Promise<void> {
   if (!libraryService.isConfigured()) return;
