@@ -155,14 +155,14 @@ describe("comparing disk and records", () => {
     expect(await scan()).toMatchObject({ editedCount: 0 });
   });
 
-  it("shows a design again whose replacement the database from a backup does not know", async () => {
+  it.each([".png", ".jpg"])("shows a design again whose %s replacement a backup lacks", async (ending) => {
     const path = await archiveDesign({ id: 1 });
     const thumbnail = join(root, "_thumbnails/A/T/A_T_000001.webp");
     await scan();
     const before = readFileSync(thumbnail);
     // The old picture has come back from the trash.
     renameSync(join(root, path), join(root, "A/T/restored.png"));
-    await makeImage(join(root, path), { seed: 9 });
+    await makeImage(join(root, path.replace(".png", ending)), { seed: 9 });
     writeFileSync(thumbnail, "the replacement");
 
     expect((await scan()).moved).toMatchObject([{ imageId: 1 }]);
