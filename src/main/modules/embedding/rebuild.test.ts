@@ -152,7 +152,7 @@ describe("a rebuild", () => {
     expect(vectorStates()).toEqual(times(17, "pending none"));
   });
 
-  it("does not repeat a failed batch image by image once it is cancelled", async () => {
+  it("leaves nothing pending when it is cancelled", async () => {
     await archive(3);
     const { taskId, promise } = taskManager.submit(new RebuildVectorsTask());
     vi.spyOn(embeddingService, "embedFilesWithVersion").mockImplementation(async () => {
@@ -310,7 +310,7 @@ describe("two models", () => {
 
   it.each([
     ["in the middle", { 8: "clip-b16q" }, B16_VERSION],
-    ["after the last batch", { 17: "clip-b16q" }, B16_VERSION],
+    ["after the last image", { 17: "clip-b16q" }, B16_VERSION],
     ["there and back", { 8: "clip-b16q", 16: "clip-b32q" }, B32_VERSION],
   ])("never mix when the user switches %s: the run starts over", async (_, switches, specVersion) => {
     const waiting = new Map(Object.entries(switches));
@@ -409,6 +409,19 @@ describe("a cloud service", () => {
     await configure({});
     await taskEnd(autoRebuildIfStale("test").taskId!);
     expect(vectorStates()).toEqual(times(3, "ok new"));
+  });
+
+  it("is asked for one picture at a time, so that a change waits for no other", async () => {
+    let change: Promise<number> | undefined;
+    const { endpoint, requests } = await startEmbeddingCloud(() => {
+      change ??= taskManager.runExclusively(() => requests.length);
+      return cloudAnswers.aliyun(Array(512).fill(1));
+    });
+    await configure({ apiEndpoint: endpoint });
+
+    await rebuild();
+
+    expect([await change, requests.length]).toEqual([1, 3]);
   });
 
   it("keeps the vectors that were paid for, also those that do not name their model", async () => {
