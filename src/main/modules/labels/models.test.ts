@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { openTestDb } from "@kit/db";
 import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
 import { loggedMessages } from "@kit/log";
@@ -26,6 +27,12 @@ function openTaughtLabels() {
     label_negative_examples: [{ image_id: 1, label_id: 2 }],
     vec_embeddings: [{ rowid: 1, embedding: vectorAt(1) }],
   });
+}
+
+function useCloud(apiEndpoint: string, modelName = "") {
+  const aliyun = { apiKey: "sk-1", apiSecret: "", apiEndpoint, modelName };
+  settingsService.update({ embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
+  return embeddingService.reload();
 }
 
 it("prefers examples to a description, and leaves out labels that have neither", async () => {
@@ -72,19 +79,32 @@ it("goes on without a label whose description cannot be encoded, and asks again 
 it("pays a cloud once for a description, however many designs are opened, also after a restart", async () => {
   openTestDb({ labels: [{ name: "狗" }, { name: "猫", text_prompt: "戴帽子的猫" }] });
   const cloud = await startEmbeddingCloud(() => cloudAnswers.aliyun(Array(512).fill(1)));
-  const configure = (modelName: string) => {
-    const aliyun = { apiKey: "sk-1", apiSecret: "", apiEndpoint: cloud.endpoint, modelName };
-    settingsService.update({ embeddingProvider: "aliyun", embeddingCloudConfigs: { aliyun } });
-    return embeddingService.reload();
-  };
-  await configure("");
+  await useCloud(cloud.endpoint);
 
   await Promise.all([loadLabelModels(), loadLabelModels()]);
   await embeddingService.reload();
   expect(await loadLabelModels()).toMatchObject([{ mode: "text" }, { mode: "text" }]);
   expect(cloud.requests).toHaveLength(2);
 
-  await configure("another model");
+  await useCloud(cloud.endpoint, "another model");
   await loadLabelModels();
   expect(cloud.requests).toHaveLength(4);
+});
+
+it("learns all of 150 descriptions from a cloud that answers three requests at a time", async () => {
+  openTestDb({
+    labels: Array.from({ length: 150 }, (_, index) => ({ text_prompt: `a dog in coat ${index}` })),
+  });
+  let underWay = 0;
+  const cloud = await startEmbeddingCloud(async () => {
+    // Another status than 429, after which the program would wait and ask again.
+    if (underWay === 3) return new Response("busy", { status: 403 });
+    underWay++;
+    await sleep(5);
+    underWay--;
+    return cloudAnswers.aliyun(Array(512).fill(1));
+  });
+  await useCloud(cloud.endpoint);
+
+  expect(await loadLabelModels()).toHaveLength(150);
 });
