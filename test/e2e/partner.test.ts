@@ -33,9 +33,9 @@ const shapesOf = (code: string) => () =>
       images.map((image) => image.naturalWidth / image.naturalHeight),
     );
 
-it("browses and exports the host's designs, and shows its own again after leaving", async () => {
+it("browses, exports and searches the host's designs, and shows its own again after leaving", async () => {
   const wide = { images: 2, imageOptions: { width: 120, height: 60 } };
-  const [{ address, library }, partner] = await Promise.all([startHost(wide), startApp()]);
+  const [{ host, address, library }, partner] = await Promise.all([startHost(wide), startApp()]);
   await makeLibrary(partner, { images: 1 });
   page = await openPage(partner, { hash: "#/gallery" });
   await press("店铺 A", "T恤", "小狗");
@@ -55,6 +55,11 @@ it("browses and exports the host's designs, and shows its own again after leavin
   await press("整理图片", "A_T_DOG_000002", "导出所选");
   await page.getByText(`已导出 1 张 到：${folder}`).waitFor();
   expect(readFileSync(join(folder, "A_T_DOG_000002.png"))).toEqual(readFileSync(library.sources[1]!));
+
+  // No task of the host tells of it.
+  await host.request("images:delete", { ids: [1] });
+  await press("以图搜图");
+  await expect.poll(() => partner.request("images:list-ids", {})).toEqual([2]);
 
   await openCollaborationTab();
   await press("断开连接");
