@@ -8,6 +8,7 @@ export {
 export { hashService } from "./content-hash";
 export {
   computePHash,
+  computeVisiblePHash,
   countBits,
   HASH_BITS,
   hammingDistance,
