@@ -55,8 +55,11 @@ export function backupFiles(userDataDir = testShell().info.userDataDir): string[
   return readdirSync(userDataDir).filter((name) => name.startsWith("local-data-"));
 }
 
-/** A host's library of one store with this name, and with a vector for each of the ids. */
+let generation = 0;
+
+/** A host's library of one store with this name, and with a vector for each of the ids. Another one is a change. */
 export function hostLibrary(storeName: string, vectorIds = [1, 9], vec = randomVector(99)) {
+  const ownGeneration = ++generation;
   const items = vectorIds.map((imageId) => ({ imageId, embedding: Buffer.from(vec.buffer) }));
   return {
     exportDbSnapshot: () => encodeSnapshot({ stores: [{ id: 1, name: storeName, code: "H" }] }),
@@ -64,5 +67,6 @@ export function hostLibrary(storeName: string, vectorIds = [1, 9], vec = randomV
       items: items.slice(offset, offset + limit),
       total: items.length,
     }),
+    getDataGeneration: () => ownGeneration,
   } satisfies Partial<ServerAppDeps>;
 }

@@ -140,6 +140,19 @@ it("pulls again when the host's library changed meanwhile, three times at most",
   expect([storeNames(), loggedMessages("WARN").length]).toEqual([["主机"], 4]);
 });
 
+it("copies the host's library again only after a change", async () => {
+  const { address, deps } = await serveStandIn(hostLibrary("主机"));
+  await request("remote:connect", address);
+  const exporting = vi.spyOn(deps, "exportDbSnapshot");
+
+  await request("remote:refresh-snapshot");
+  expect(exporting).not.toHaveBeenCalled();
+
+  Object.assign(deps, hostLibrary("改动后"));
+  await request("remote:refresh-snapshot");
+  expect(storeNames()).toEqual(["改动后"]);
+});
+
 it("answers all refreshes asked for during a pull with one more, which sees what the first missed", async () => {
   const { address, deps } = await serveStandIn(hostLibrary("主机"));
   await request("remote:connect", address);
@@ -150,8 +163,11 @@ it("answers all refreshes asked for during a pull with one more, which sees what
     const { exportDbSnapshot } = hostLibrary(`第 ${++pulls} 次`);
     return goOn.opened.then(() => exportDbSnapshot());
   };
+  let generation = -1;
+  deps.getDataGeneration = () => generation;
 
-  const first = request("remote:refresh-snapshot");
+  // What the first has missed counts as a change once it has ended.
+  const first = request("remote:refresh-snapshot").then(() => generation--);
   await pulling.opened;
   const later = [1, 2, 3].map(() => request("remote:refresh-snapshot"));
   goOn.open();

@@ -11,8 +11,8 @@ import { AppError, errorMessage } from "@shared/errors";
 import { backupLocalData, hasSomethingToRestore, restoreAfterFailedImport, restoreLocalData } from "./backup";
 import { assertFeatures, assertOtherMachine, handshake, normalizeAddress } from "./handshake";
 import { startHealthCheck, stopHealthCheck } from "./health";
-import { HOST_COPY, type LibraryData, replaceLibrary } from "./library-data";
-import { pullSnapshot } from "./pull";
+import { HOST_COPY, replaceLibrary } from "./library-data";
+import { type HostLibrary, hostGeneration, pullSnapshot } from "./pull";
 import { forgetConnection, saveConnection } from "./saved-connection";
 import { announceStatus } from "./status-events";
 
@@ -23,6 +23,8 @@ let pulls = new AbortController();
 let reconnecting: Promise<void> | undefined;
 let reconnectFailWarned = false;
 let nextRefresh: Promise<void> | undefined;
+/** Of the host's library when it was copied. */
+let copiedGeneration: number | null = null;
 
 export async function connect(params: RemoteConnectParams): Promise<RemoteStatus> {
   const address = normalizeAddress(params);
@@ -163,9 +165,11 @@ async function refresh(signal: AbortSignal): Promise<void> {
   try {
     // The host may have changed its model meanwhile, or its library's folder.
     const serverInfo = await handshake(host, signal);
-    await importSnapshot(await pullSnapshot(host, signal), signal, { rollBack: false });
+    const isUpToDate = copiedGeneration !== null && copiedGeneration === (await hostGeneration(host, signal));
+    if (!isUpToDate) await importSnapshot(await pullSnapshot(host, signal), signal, { rollBack: false });
     host.serverInfo = serverInfo;
     announceStatus();
+    if (isUpToDate) return;
     ipcEvents.emit("remote:snapshot-refreshed", undefined);
     logInfo("MAIN", "[remote] 快照已刷新（主机库变更）");
   } catch (error) {
@@ -175,7 +179,7 @@ async function refresh(signal: AbortSignal): Promise<void> {
 
 /** Whatever was written between the backup and the overwrite would be in neither, so nothing may be. */
 function importSnapshot(
-  data: LibraryData,
+  data: HostLibrary,
   signal: AbortSignal,
   { rollBack, alongside }: { rollBack: boolean; alongside?: () => void },
 ): Promise<void> {
@@ -184,6 +188,7 @@ function importSnapshot(
     await backupLocalData();
     try {
       await replaceLibrary(data, HOST_COPY, alongside);
+      copiedGeneration = data.generation;
       logInfo("MAIN", "[remote] 快照导入完成");
     } catch (error) {
       const { message, stack } = describeError(error);

@@ -28,16 +28,15 @@ const MAX_VECTORS_ADDED_MEANWHILE = 5000;
 /** One gigabyte in memory. */
 const MAX_VECTORS = 500_000;
 
+export interface HostLibrary extends LibraryData {
+  /** Nothing that has changed before it is missing. Null from a host that does not tell it. */
+  generation: number | null;
+}
+
 type Get = (part: string, query?: HostRequest["query"]) => ReturnType<typeof askHost>;
 
-export async function pullSnapshot(host: RemoteConnection, signal: AbortSignal): Promise<LibraryData> {
-  const get: Get = (part, query) =>
-    askHost(host, `${LAN_API_PREFIX}/snapshot/${part}`, {
-      query,
-      signal,
-      idleLimitMs: TRANSFER_IDLE_LIMIT_MS,
-    });
-
+export async function pullSnapshot(host: RemoteConnection, signal: AbortSignal): Promise<HostLibrary> {
+  const get = snapshotOf(host, signal);
   logInfo("MAIN", "[remote] 拉取快照中…");
   const tellsGeneration = host.serverInfo?.features.includes(LAN_FEATURES.snapshotGeneration);
   const data = await fetchStableSnapshot(get, tellsGeneration);
@@ -47,14 +46,28 @@ export async function pullSnapshot(host: RemoteConnection, signal: AbortSignal):
   return data;
 }
 
+/** Null when the host does not tell it. */
+export function hostGeneration(host: RemoteConnection, signal: AbortSignal): Promise<number | null> {
+  return fetchGeneration(snapshotOf(host, signal));
+}
+
+function snapshotOf(host: RemoteConnection, signal: AbortSignal): Get {
+  return (part, query) =>
+    askHost(host, `${LAN_API_PREFIX}/snapshot/${part}`, {
+      query,
+      signal,
+      idleLimitMs: TRANSFER_IDLE_LIMIT_MS,
+    });
+}
+
 /** Rows and vectors come in many requests, and fit together only if the library stood still meanwhile. */
-async function fetchStableSnapshot(get: Get, tellsGeneration = false): Promise<LibraryData> {
+async function fetchStableSnapshot(get: Get, tellsGeneration = false): Promise<HostLibrary> {
   const generation = () => (tellsGeneration ? fetchGeneration(get) : null);
   for (let attempt = 1; attempt <= SNAPSHOT_MAX_ATTEMPTS; attempt++) {
     const before = await generation();
     const data = { tables: await fetchDbSnapshot(get), vectors: await fetchAllVectors(get) };
     const after = await generation();
-    if (before === null || after === null || before === after) return data;
+    if (before === null || after === null || before === after) return { ...data, generation: before };
     logWarn("MAIN", `[remote] 主机库在拉取期间变更（代际 ${before} → ${after}），第 ${attempt} 次重试…`);
   }
   throw new AppError("E_SNAPSHOT_UNSTABLE", "主机的图库一直在变动，没能完整读取，请稍后重试");

@@ -1,4 +1,5 @@
-let generation = 0;
+/** A partner compares it with that of its copy, also across a restart: no two starts count from the same number. */
+let generation = Date.now();
 
 export function bumpLibraryGeneration(): void {
   generation++;
