@@ -20,9 +20,9 @@ async function press(...names: string[]): Promise<void> {
   for (const name of names) await page.getByRole("button", { name }).first().click();
 }
 
-async function openCollaborationTab(): Promise<void> {
+async function openSettings(view: string): Promise<void> {
   await press("设置");
-  await page.getByText("多人协作", { exact: true }).first().click();
+  await page.getByText(view, { exact: true }).first().click();
 }
 
 /** Width by height of every picture of this design that the page shows. */
@@ -41,7 +41,7 @@ it("browses, exports and searches the host's designs, and shows its own again af
   await press("店铺 A", "T恤", "小狗");
   await expect.poll(shapesOf("A_T_DOG_000001")).toEqual([1]);
 
-  await openCollaborationTab();
+  await openSettings("多人协作");
   await page.getByLabel("主机地址").fill(address.baseUrl);
   await page.getByLabel("连接令牌").fill(address.token);
   await page.keyboard.press("Enter");
@@ -61,7 +61,7 @@ it("browses, exports and searches the host's designs, and shows its own again af
   await press("以图搜图");
   await expect.poll(() => partner.request("images:list-ids", {})).toEqual([2]);
 
-  await openCollaborationTab();
+  await openSettings("多人协作");
   await press("断开连接");
   const confirm = page.getByRole("dialog").getByRole("button", { name: "断开连接" });
   await Promise.all([page.waitForEvent("load"), confirm.click()]);
@@ -91,7 +91,7 @@ it("crops its own pictures on the host's board, with a new template, and gets th
   expect(listFiles(outputDir)).toEqual(["小狗-0001.png", "小狗-0002.png"]);
 });
 
-it("closes to a partner what only the host may do", async () => {
+it("closes to a partner what only the host, or a machine by itself, may do", async () => {
   const { partner } = await startPair({ images: 1 });
   page = await openPage(partner, { hash: "#/labels" });
   await page.getByRole("heading", { name: "工作台" }).waitFor();
@@ -102,6 +102,10 @@ it("closes to a partner what only the host may do", async () => {
   const isDisabled = (name: string) => buttonNamed(page, name).isDisabled();
   const actions = ["打标签", "标记下架", "删除", "导出所选", "复用到…"];
   expect(await Promise.all(actions.map(isDisabled))).toEqual([true, true, true, false, false]);
+
+  await openSettings("智能功能");
+  await page.getByTitle("请先断开与主机的连接").first().waitFor();
+  expect(await isDisabled("一键下载所需文件")).toBe(true);
 });
 
 it("says that the host is lost, and goes on when it has been started again", async () => {
@@ -163,6 +167,6 @@ it("leaves the host and says why when its own library cannot be restored", async
   await Promise.all([page.waitForEvent("load"), partner.invoke("remote:disconnect")]);
 
   await page.getByText("本机数据恢复失败").waitFor();
-  await openCollaborationTab();
+  await openSettings("多人协作");
   await page.getByLabel("主机地址").waitFor();
 });

@@ -4,6 +4,7 @@ import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
 import { type TaskHandle, useIsCancelling, useTask, useTaskProgress } from "@renderer/lib/tasks/use-task";
 import { useCapabilityStore } from "@renderer/stores/capability-store";
+import { useIsPartnerMachine } from "@renderer/stores/remote-store";
 import { DEFAULT_EMBEDDING_MODEL_ID } from "@shared/constants";
 import type { EmbeddingModelStatus as Tier } from "@shared/types";
 import { clsx } from "clsx";
@@ -98,6 +99,7 @@ interface TierCardProps {
 }
 
 function TierCard({ tier, download, isRebuilding, onSwitch }: TierCardProps) {
+  const isPartner = useIsPartnerMachine();
   const busyLabel = localModelBusyLabel(download, tier);
   const isComplete = missingFiles(tier).length === 0;
   const idleLabel = isComplete ? "文件已全部就绪" : "一键下载所需文件";
@@ -116,7 +118,11 @@ function TierCard({ tier, download, isRebuilding, onSwitch }: TierCardProps) {
         </span>
       </div>
       <p className="text-xs text-gray-400">{tier.description}</p>
-      <div className="flex items-center gap-2">
+      <fieldset
+        disabled={isPartner}
+        title={isPartner ? "请先断开与主机的连接" : undefined}
+        className="flex items-center gap-2"
+      >
         <Button size="sm" disabled={!!download || isComplete} onClick={() => downloadAll(tier)}>
           {busyLabel ?? idleLabel}
         </Button>
@@ -131,7 +137,7 @@ function TierCard({ tier, download, isRebuilding, onSwitch }: TierCardProps) {
           </Button>
         )}
         {busyLabel && <DownloadProgressBar progress={download?.progress ?? null} />}
-      </div>
+      </fieldset>
     </section>
   );
 }
