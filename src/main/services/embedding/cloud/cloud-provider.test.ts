@@ -1,7 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { cloudAnswers, startEmbeddingCloud } from "@kit/embedding-cloud";
+import { runWithSignal } from "@main/services/task/signal";
 import type { EmbeddingCloudProvider } from "@shared/types";
 import { afterEach, expect, it, vi } from "vitest";
+import { ReleasedError } from "../provider";
 import { CloudApiProvider, type CloudApiProviderOptions } from "./cloud-provider";
 import { signTencentTC3 } from "./tencent-signature";
 
@@ -143,6 +145,22 @@ it.each<[string, Partial<CloudApiProviderOptions>, number]>([
 it("leaves a zero vector as it is", async () => {
   const { cloud } = await connect("aliyun", () => cloudAnswers.aliyun(Array(512).fill(0)));
   expect(await cloud.embedImage(PNG)).toEqual(new Float32Array(512));
+});
+
+it("sends nothing more once it is released: neither what waits for a free place, nor what was refused", async () => {
+  const { cloud, requests } = await connect("aliyun", () => {
+    if (requests.length === 1) return cloudAnswers.aliyun(ANSWERED);
+    if (requests.length === 4) void cloud.dispose();
+    return new Response("busy", { status: 429 });
+  });
+  await cloud.embedImage(PNG);
+
+  const pictures = await runWithSignal(new AbortController().signal, () =>
+    Promise.allSettled(Array.from({ length: 8 }, () => cloud.embedImage(PNG))),
+  );
+
+  expect(pictures).toEqual(Array(8).fill({ status: "rejected", reason: new ReleasedError() }));
+  expect(requests).toHaveLength(4);
 });
 
 it("gives up on a vendor that never answers", async () => {
