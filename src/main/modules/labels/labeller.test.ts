@@ -120,6 +120,14 @@ describe("aiRun", () => {
     expect(await galleryRepository.listLabels()).toMatchObject([{ aiImageCount: 63 }]);
   });
 
+  it("blames no label when it is cancelled while it learns", async () => {
+    openTestDb({ labels: [{ text_prompt: "a dog" }] });
+
+    await expect(runTask(new LabelTask({}), { onProgress: (_, cancel) => cancel() })).rejects.toThrow(
+      TaskCancelledError,
+    );
+  });
+
   it("gives the second-best label its turn in the next run", async () => {
     openLibrary(0.72, 0.6);
 

@@ -71,6 +71,7 @@ export class LabelTask implements Task<AiRunSummary> {
     assertVectorsAgree();
     ctx.progress(0, 0, "正在学习示例图…");
     const models = await loadLabelModels(labelIds, threshold);
+    ctx.throwIfCancelled();
     if (models.length === 0) throw new AppError("E_STATE", await explainMissingModels(labelIds));
 
     const targets = ids?.length ? ids : await labelsRepository.listVectorOkImageIds();
