@@ -1,16 +1,11 @@
 import { toastInfo, toastSuccess } from "@renderer/stores/toast-store";
-import type { DuplicateGroup } from "@shared/types";
 import { useShallow } from "zustand/react/shallow";
 import { placeAmong } from "../store/decisions";
 import { review, useReviewStore } from "../store/review-store";
 
-export function useFilteredGroups(): DuplicateGroup[] {
-  return useReviewStore(useShallow((state) => state.getFilteredGroups()));
-}
-
 /** The moves go by the list as it is on the screen. */
 export function useReviewNavigation() {
-  const filtered = useFilteredGroups();
+  const filtered = useReviewStore(useShallow((state) => state.getFilteredGroups()));
   const currentIndex = useReviewStore(({ groups, currentGroupId }) =>
     placeAmong(filtered, groups, currentGroupId),
   );
