@@ -1,6 +1,6 @@
+import { placeAmong } from "@renderer/lib/place-among";
 import { toastInfo, toastSuccess } from "@renderer/stores/toast-store";
 import { useShallow } from "zustand/react/shallow";
-import { placeAmong } from "../store/decisions";
 import { review, useReviewStore } from "../store/review-store";
 
 /** The moves go by the list as it is on the screen. */

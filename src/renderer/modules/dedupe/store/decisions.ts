@@ -91,17 +91,6 @@ export function filterGroups(
   );
 }
 
-/** Where the filter hides the group, the next one takes its place; there may be none. */
-export function placeAmong(
-  shown: DuplicateGroup[],
-  groups: DuplicateGroup[],
-  groupId: string | null,
-): number {
-  const index = groups.findIndex(({ id }) => id === groupId);
-  const before = new Set(groups.slice(0, Math.max(0, index)));
-  return shown.filter((group) => before.has(group)).length;
-}
-
 /** The groups that somebody has decided on, which a new review would begin without. */
 export function countReviewed(groups: DuplicateGroup[], decisions: ReviewDecisions): number {
   return groups.filter((group) => {

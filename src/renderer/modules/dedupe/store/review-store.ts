@@ -1,3 +1,4 @@
+import { placeAmong } from "@renderer/lib/place-among";
 import { toastInfo } from "@renderer/stores/toast-store";
 import type {
   DedupeResultV2,
@@ -18,7 +19,6 @@ import {
   initialDecisions,
   newImageAs,
   pendingGroups,
-  placeAmong,
   recommended,
   statusOf,
   undecidedExcluded,
