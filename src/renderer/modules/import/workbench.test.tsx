@@ -49,6 +49,18 @@ describe("the intake", () => {
     expect([[...draft().checked], draft().csv]).toEqual([["9.png"], []]);
   });
 
+  it("names the subfolders that every later folder has left out", async () => {
+    const api = await openWith(["1.png"]);
+    const source = { collectedFrom: "root", rootImageCount: 1, nestedCsvPaths: [] };
+    for (const name of ["花", "鸟"]) {
+      const trace = { ...source, ignoredSubdirs: [name] };
+      api.handlers["import:scan-dropped"] = () => ({ ...scanOf([`${name}.png`]), trace });
+      await drop(`${name}.png`);
+    }
+
+    screen.getByText(/只取这一层，花\/、鸟\/ 未导入/);
+  });
+
   it("cannot be started while a scan runs, whose result a clearing then drops", async () => {
     const api = await openWith(["1.png"]);
     const scans = holdReplies();

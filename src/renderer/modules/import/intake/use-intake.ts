@@ -56,10 +56,12 @@ export function useIntake({ isLocked, batchReplace }: IntakeOptions) {
     const paths = scanned.map(({ path }) => path);
     draft().setChecked((checked) => new Set(mode === "drop" ? [...checked, ...paths] : paths));
 
-    // The result strip goes on explaining the first batch.
-    const isLaterBatch = draft().draftCount > scanned.length;
     const trace = mode === "files" ? undefined : result.trace;
-    setSource((before) => ({ sourceFolder: folder ?? "", trace: isLaterBatch ? before.trace : trace }));
+    const isLaterBatch = draft().draftCount > scanned.length;
+    setSource((before) => ({
+      sourceFolder: folder ?? "",
+      trace: isLaterBatch ? withIgnored(before.trace, trace) : trace,
+    }));
 
     if (mode === "folder") removeCsv();
     if (mode !== "files" && result.csvFiles?.length) return `，${loadCsv(result.csvFiles)}`;
@@ -90,6 +92,13 @@ export function useIntake({ isLocked, batchReplace }: IntakeOptions) {
   }
 
   return { ...picker, ...source, skipped, reset };
+}
+
+/** The result strip goes on explaining the first batch, and names what any later one has left out as well. */
+function withIgnored(first: ScanTrace | undefined, later: ScanTrace | undefined): ScanTrace | undefined {
+  if (!later?.ignoredSubdirs.length) return first;
+  const ignoredSubdirs = new Set([...(first?.ignoredSubdirs ?? []), ...later.ignoredSubdirs]);
+  return { ...later, ...first, ignoredSubdirs: [...ignoredSubdirs] };
 }
 
 function skippedText({ skippedUnsupported }: ScanFolderResult, noun: string): string {
