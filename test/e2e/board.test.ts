@@ -276,6 +276,11 @@ it("leaves the pointer over a neighbour to it, and keeps the board that Shift dr
   await board("left").click();
   await countOf(1);
   await page.keyboard.up("Control");
+
+  await page.keyboard.press("Control+a");
+  await countOf(2);
+  await board("left").click();
+  await countOf(1);
 });
 
 it.each([1.5, 2])(
