@@ -118,7 +118,6 @@ function StepGroup({ down, up, inputTitle, value, range, disabled, onStep, onCom
         title={inputTitle}
         value={value}
         onChange={(typed) => onCommit(Math.round(typed * 10) / 10)}
-        onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
       />
       {button(up, 1)}
     </div>
