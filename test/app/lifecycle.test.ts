@@ -88,7 +88,7 @@ it.skipIf(process.platform === "win32")("works and ends while the library's driv
   });
   const elsewhere = { outputDir: tempDir(), names: ["a.png"], inputPaths: [] };
   writeTree(elsewhere.outputDir, { "a.png": "" });
-  expect(await app.request("fs:count-replaced", elsewhere)).toBe(1);
+  expect(await app.request("fs:list-replaced", elsewhere)).toEqual(["a.png"]);
   await app.stop();
 });
 

@@ -47,7 +47,7 @@ it("compresses a dropped folder and tells what became of each image", async () =
   expect(statSync(join(outputDir, "大图.jpg")).size).toBeLessThanOrEqual(104_858);
 
   await click("开始压缩（3）");
-  await page.getByText("这个文件夹里有 2 个同名文件，继续会替换它们。").waitFor();
+  await page.getByText("这个文件夹里有 2 个同名文件（small.png、大图.jpg），继续会替换它们。").waitFor();
   await click("取消");
 
   await click("显示");

@@ -53,10 +53,10 @@ export interface AppChannels {
 
   /** A WebP preview of any image file, as a data URI. */
   "fs:read-data-uri": { args: [{ path: string; maxEdge?: number }]; result: string };
-  /** How many files an export under these names would replace. It spares its own inputs. */
-  "fs:count-replaced": {
+  /** The names of the files that an export under these names would replace. It spares its own inputs. */
+  "fs:list-replaced": {
     args: [{ outputDir: string; names: string[]; inputPaths: string[] }];
-    result: number;
+    result: string[];
   };
   /** Copies a store's or category's cover into the library and answers its library-relative path. */
   "fs:cover-copy": { args: [{ srcPath: string; kind: "store" | "category"; id: number }]; result: string };

@@ -2,5 +2,5 @@
 
 export { assertDecodes, checkImage, readInput } from "./inputs";
 export { assertOutputName } from "./names";
-export { countReplaced, OutputFolder } from "./output-folder";
+export { listReplaced, OutputFolder } from "./output-folder";
 export { type BatchInput, forEachInput, openBatch } from "./run";

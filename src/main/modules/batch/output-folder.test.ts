@@ -9,7 +9,7 @@ import { pickStageDir, stageFilesFromPaths } from "@main/services/staging";
 import type { TaskContext } from "@main/services/task";
 import { outputStem } from "@shared/output-names";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { countReplaced, forEachInput, OutputFolder } from "./index";
+import { forEachInput, listReplaced, OutputFolder } from "./index";
 
 beforeEach(() => void openTestDb());
 afterEach(() => vi.restoreAllMocks());
@@ -126,7 +126,7 @@ it("refuses a name that the disk can't hold before the work, and goes on with th
   const error = "没有处理：输出的文件名太长，请缩短原文件名或文件名模板后重试";
   expect(await runTask({ type: "compress", run })).toEqual([{ file: `${longest}.png`, error }]);
   const names = [`${longest}_enlarged_x4.png`];
-  expect(await countReplaced({ outputDir: dir, names, inputPaths: [] })).toBe(0);
+  expect(await listReplaced({ outputDir: dir, names, inputPaths: [] })).toEqual([]);
 });
 
 it("clears away what a kill left in the folder, and not what another computer is writing", async () => {
@@ -140,12 +140,12 @@ it("clears away what a kill left in the folder, and not what another computer is
   expect(listFiles(dir)).toEqual(["a.tmp"]);
 });
 
-it("counts beforehand what a run would replace, and leaves no trace", async () => {
+it("names beforehand what a run would replace, and leaves no trace", async () => {
   const dir = writeTree(tempDir(), { "x.png": "earlier", "x_2.png": "earlier", "y.png": "another design" });
   const names = ["x.png", "x.png", "new.png"];
 
-  expect(await countReplaced({ outputDir: dir, names, inputPaths: [] })).toBe(2);
-  expect(await countReplaced({ outputDir: dir, names, inputPaths: [join(dir, "x.png")] })).toBe(0);
-  expect(await countReplaced({ outputDir: join(dir, "new"), names, inputPaths: [] })).toBe(0);
+  expect(await listReplaced({ outputDir: dir, names, inputPaths: [] })).toEqual(["x.png", "x_2.png"]);
+  expect(await listReplaced({ outputDir: dir, names, inputPaths: [join(dir, "x.png")] })).toEqual([]);
+  expect(await listReplaced({ outputDir: join(dir, "new"), names, inputPaths: [] })).toEqual([]);
   expect(listFiles(dir)).toEqual(["x.png", "x_2.png", "y.png"]);
 });

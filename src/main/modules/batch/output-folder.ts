@@ -13,19 +13,20 @@ import type { IpcArgs } from "@shared/ipc";
 
 const MAX_NAME_LENGTH = 255;
 
-/** How many files a run would replace that writes under these names, for the question that comes before it. */
-export async function countReplaced({
+/** The files that a run would replace that writes under these names, for the question that comes before it. */
+export async function listReplaced({
   outputDir,
   names,
   inputPaths,
-}: IpcArgs<"fs:count-replaced">[0]): Promise<number> {
+}: IpcArgs<"fs:list-replaced">[0]): Promise<string[]> {
   const output = await OutputFolder.at(outputDir, [...inputPaths, ...uploadedOriginals]);
-  let count = 0;
+  const replaced: string[] = [];
   await forEachInSlices(names, (filename) => {
     const { name, ext } = parse(filename);
-    if (existsSync(output.pathOf(output.nextName(name, ext)))) count++;
+    const outputName = output.nextName(name, ext);
+    if (existsSync(output.pathOf(outputName))) replaced.push(outputName);
   });
-  return count;
+  return replaced;
 }
 
 /**

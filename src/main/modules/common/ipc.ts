@@ -1,5 +1,5 @@
 import { ipcEvents, ipcHandle } from "@main/ipc";
-import { countReplaced } from "@main/modules/batch";
+import { listReplaced } from "@main/modules/batch";
 import { coverService } from "@main/modules/gallery";
 import { getServerStatus } from "@main/server-host";
 import { capabilityStatus } from "@main/services/capabilities";
@@ -61,7 +61,7 @@ export function registerCommonIpc(): void {
 
   const reportedFolders = new Set<string>();
   ipcHandle("fs:read-data-uri", (preview) => renderPreviewDataUri(preview, reportedFolders));
-  ipcHandle("fs:count-replaced", countReplaced);
+  ipcHandle("fs:list-replaced", listReplaced);
   ipcHandle("fs:cover-copy", ({ srcPath, kind, id }) => {
     // Not `writeToLibrary`: a cover is chosen in a form that may stay open until a task has ended.
     assertNotPartner();

@@ -36,8 +36,8 @@ export function CompressPage() {
   async function submitUnlessReplacing(batch: BatchParams): Promise<{ taskId: string } | null> {
     const outputs = foretellOutputs(tool.sources.items, nameOutput);
     // A folder that cannot be read is the run's own business, which names the reason.
-    const count = await invoke("fs:count-replaced", { outputDir: tool.outputDir, ...outputs }).catch(() => 0);
-    if (count === 0) return submit(batch);
+    const names = await invoke("fs:list-replaced", { outputDir: tool.outputDir, ...outputs }).catch(() => []);
+    if (names.length === 0) return submit(batch);
     setAsking(true);
     return null;
   }
