@@ -72,7 +72,6 @@ it("browses, exports and searches the host's designs, and shows its own again af
 it("crops its own pictures on the host's board, with a new template, and gets the files", async () => {
   const { host, partner, library } = await startPair();
   await host.request("categories:update", { id: library.shops[0].category.id, width: 96, height: 96 });
-  await partner.request("remote:refresh-snapshot");
   const [folder, outputDir] = [tempDir(), tempDir()];
   await makeImages(folder, 2, { prefix: "小狗", width: 200, height: 120 });
   page = await openBoards(partner, folder, { width: 1280, height: 800 });
@@ -126,7 +125,6 @@ it("says that the host is lost, and goes on when it has been started again", asy
 it("keeps the open boards while the host is away, and exports them after its restart", async () => {
   const { host, partner, library } = await startPair();
   await host.request("categories:update", { id: library.shops[0].category.id, width: 96, height: 96 });
-  await partner.request("remote:refresh-snapshot");
   const [folder, outputDir] = [tempDir(), tempDir()];
   await makeImages(folder, 2);
   page = await openBoards(partner, folder, { width: 1280, height: 800 });

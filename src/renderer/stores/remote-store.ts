@@ -65,6 +65,12 @@ export function onHostIsBack(listener: () => unknown): () => void {
   });
 }
 
+/** A partner's copy of the host's library lacks what was changed there since the host's last task. */
+export function refreshPartnerCopy(): void {
+  // The main process logs a refresh that fails.
+  if (isPartnerMachine()) invokeLocal("remote:refresh-snapshot").catch(() => {});
+}
+
 /** A machine that works on its own library may do everything; a partner, what its host announced. */
 export function remoteHasFeature(feature: LanFeature, status = useRemoteStore.getState().status): boolean {
   return !isPartnerMachine(status) || (status?.serverInfo?.features.includes(feature) ?? false);

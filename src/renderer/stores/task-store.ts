@@ -4,7 +4,7 @@
 import { invoke, invokeLocal } from "@renderer/lib/requests/invoke";
 import type { TaskInfo, TaskType } from "@shared/types";
 import { create } from "zustand";
-import { isPartnerMachine, useRemoteStore } from "./remote-store";
+import { isPartnerMachine, refreshPartnerCopy, useRemoteStore } from "./remote-store";
 import {
   applyTerminalEvent,
   cancelledCount,
@@ -155,8 +155,7 @@ async function reconcile(): Promise<void> {
   for (const task of mergeSnapshot([...list, ...(await findEnds(lost))])) {
     if (!notified.has(task.taskId)) void announceEnd(task);
     notified.add(task.taskId);
-    // The main process logs a refresh that fails.
-    if (changedHostLibrary(task)) invoke("remote:refresh-snapshot").catch(() => {});
+    if (changedHostLibrary(task)) refreshPartnerCopy();
   }
 }
 

@@ -1,8 +1,9 @@
 import { invoke } from "@renderer/lib/requests/invoke";
 import { useQuery } from "@renderer/lib/requests/use-query";
 import { usePageActive } from "@renderer/stores/active-page-store";
+import { refreshPartnerCopy } from "@renderer/stores/remote-store";
 import type { PixelSize } from "@shared/types";
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { TargetChoice } from "./rules";
 
 export type Target = ReturnType<typeof useTargetChoice>;
@@ -23,8 +24,13 @@ export function useTargetChoice(isLocked: boolean) {
     return () => invoke("convert:preset-size", { storeId, categoryId });
   }, [storeId, categoryId]);
   // Asked again on return: a missing size is what sends the user to the settings.
-  const isActive = usePageActive("convert");
-  const { data: preset = null } = useQuery(lookUp, { enabled: isActive && !isLocked });
+  const mayChange = usePageActive("convert") && !isLocked;
+  const { data: preset = null, reload } = useQuery(lookUp, { enabled: mayChange });
+  useEffect(() => {
+    if (!mayChange) return;
+    refreshPartnerCopy();
+    return window.api.on("remote:snapshot-refreshed", reload);
+  }, [mayChange, reload]);
 
   return {
     choice: { ...choice, preset },

@@ -2,7 +2,7 @@
 
 import { remoteUploadAll } from "@renderer/lib/intake/remote-upload";
 import { invoke } from "@renderer/lib/requests/invoke";
-import { isPartnerMachine } from "@renderer/stores/remote-store";
+import { isPartnerMachine, refreshPartnerCopy } from "@renderer/stores/remote-store";
 import { toastError, toastSuccess } from "@renderer/stores/toast-store";
 import { errorMessage } from "@shared/errors";
 import type { ClipTemplate, ConvertSession, ConvertTemplatePickResult } from "@shared/types";
@@ -66,9 +66,4 @@ async function locate({ path, name, sizeBytes }: ConvertTemplatePickResult) {
   const sent = await remoteUploadAll([file], { current: null }, undefined, { kind: "clip-template" });
   if (sent.failed.length > 0) throw new Error(`模板上传主机失败：${name}`);
   return { stageDir: sent.stageDir, filename: sent.renames[0]?.to ?? name };
-}
-
-/** A partner lists templates from its own copy of the host's data. */
-function refreshPartnerCopy(): void {
-  if (isPartnerMachine()) invoke("remote:refresh-snapshot").catch(() => {});
 }
