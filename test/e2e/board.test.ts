@@ -287,7 +287,7 @@ it("leaves the pointer over a neighbour to it, and keeps the board that Shift dr
   await page.keyboard.press("Control+a");
   await countOf(2);
   await board("left").click();
-  await countOf(1);
+  await countOf(2);
 });
 
 it.each([1.5, 2])(
