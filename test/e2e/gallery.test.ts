@@ -98,6 +98,17 @@ it("pages, sorts and filters a large group, and keeps the user's place where the
   await page.getByText("这里只显示前 120 张").waitFor();
 });
 
+it("keeps a button of the selection under the mouse when the ticks out of sight are gone", async () => {
+  await openGallery({ images: 2 });
+  await press("店铺 A", "T恤", "小狗", "整理图片", "A_T_DOG_000001");
+  await page.getByLabel("搜索图片").fill("000002");
+  await page.getByText("1 张不在本页").waitFor();
+
+  const { x, y, width, height } = (await button("全选本页").boundingBox())!;
+  for (let clicks = 0; clicks < 2; clicks++) await page.mouse.click(x + width - 4, y + height / 2);
+  await page.getByText("已选 0 张").waitFor();
+});
+
 it("leads the keyboard into the design that it opens, on to others, and back to the grid", async () => {
   await openGallery({ images: 20 });
   await press("店铺 A", "T恤", "小狗");

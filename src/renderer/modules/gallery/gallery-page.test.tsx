@@ -308,7 +308,7 @@ describe("the select mode", () => {
 
     await press("未打标");
 
-    screen.getByText("（1 张不在本页）");
+    screen.getByText("1 张不在本页");
   });
 
   it("ticks a page only once it is there", async () => {

@@ -85,7 +85,7 @@ export function ImageGrid({
         ref={scroller}
         aria-busy={loading}
         // The last row can be scrolled clear of the import button and of the floating toolbar.
-        className="h-full overflow-y-scroll pt-1 pr-1.5 pb-24 pl-4"
+        className="h-full overflow-y-scroll pt-1 pr-1.5 pb-32 pl-4"
       >
         <div style={gridStyle}>
           {items.slice(start, end).map((item) => (
